@@ -355,6 +355,31 @@ test('a finished ride whose destination is filled in later costs what it did, an
   expect(driver).toMatchObject(isFree);
 });
 
+test('whoever fills in where a ride goes is not held up by its payment', async ({ page, backend }) => {
+  const id = await twoVehicles(backend, 7);
+  await backend.putRows('servicios', { idreg: id, destinoIdUbicacion: null });
+  await signIn(page);
+  await goTo(page, `/reservar/${id}?editDestino=true`);
+  const booking = page.locator('app-reservar');
+  await booking.locator('app-search-address input').fill('Carrer Major');
+  await expect(booking.locator('place-list button').first()).toContainText('Major');
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  await booking.locator('#nextSlideToConfirmar').click();
+  await expect(booking.locator('.prices')).toHaveCount(2);
+  // The other way costs something else, and the driver has been paid for this one.
+  const [{ idreg }] = await vehiclesOf(backend, id);
+  await backend.putRows('prestaciones', { idreg, estado: 8, pagada: 1, idPayment: 1 });
+  await answer(page, 'Aceptar');
+  await expect(booking.locator('.prices')).toHaveCount(1);
+  await booking.locator('#saveRowButton').click();
+  await expect(booking).toHaveCount(0);
+  expect((await vehiclesOf(backend, id))[0].importe).toBe(20);
+  expect(
+    (await backend.rows<Row>('servicios')).find((one) => one.idreg === id)!['destinoIdUbicacion'],
+  ).toBeTruthy();
+});
+
 test('a street ride that the office ends has gone to where its taxi is', async ({ page, backend }) => {
   const id = await twoVehicles(backend, 7);
   await backend.putRows('servicios', { idreg: id, tipo: 4, destinoIdUbicacion: null });

@@ -9,9 +9,8 @@ import {
   type PriceTerms,
   priceTerms,
 } from '@app/servicios/reglas/prices';
-import { isOver } from '@app/servicios/reglas/payments';
 import { maxDate, minDate } from '@app/servicios/reglas/times';
-import type { Prestacion } from '@app/servicios/servicio.model';
+import type { Prestacion, Servicio } from '@app/servicios/servicio.model';
 import { openPage } from '@core/base/open-page';
 import {
   IMPORTE_PRECIO_CERRADO,
@@ -31,6 +30,7 @@ import {
   applyCupones,
   type DateAnswer,
   isApplied,
+  isSettled,
   keptCupones,
   knownCupones,
   priced,
@@ -170,9 +170,9 @@ export class Price {
       const stored = pristine?.prestaciones?.find(isSame);
       const now = pricedFor(row, vehicle);
       const isAsStored = !!stored && stored.idreg !== NEW && pricedFor(pristine!, stored) === now;
-      // What was agreed stands while it is for the same, also where one has come back to that; what was driven, always.
-      const isSettled = isQuoted(vehicle) || isOver(vehicle) || !!vehicle.pagada;
-      const stands = isSettled || (this.pricedFor.get(key) ?? (isAsStored && now)) === now;
+      // What was agreed stands while it is for the same, also where one has come back to that, and what was driven always.
+      const isAgreed = isQuoted(vehicle) || isSettled(vehicle);
+      const stands = isAgreed || (this.pricedFor.get(key) ?? (isAsStored && now)) === now;
       const isBack = isAsStored && stored.tipoImporte === vehicle.tipoImporte;
       const agreed = stands ? vehicle : isBack && stored;
       const price = agreed ? { ...priceOf(agreed), precioCerrado: offered.precioCerrado } : offered;
@@ -195,6 +195,17 @@ export class Price {
     }
     row.cuponesUsers = keptCupones(row, answer.cuponesUsers, pristine);
     trip.page.edited();
+  }
+
+  /** What others have driven or been paid for meanwhile costs what it does there, whatever was reckoned here. */
+  giveBack({ prestaciones = [] }: Servicio): void {
+    const stored = this.trip.page.record().pristine?.prestaciones ?? [];
+    for (const vehicle of this.vehicles.availablePrestaciones) {
+      const [now, before] = [prestaciones, stored].map((all) =>
+        all.find((one) => vehicleKey(one) === vehicleKey(vehicle)),
+      );
+      if (now && before && isSettled(now)) this.vehicles.setPrestacion(vehicle, priceOf(before));
+    }
   }
 
   // Prices
@@ -228,7 +239,7 @@ export class Price {
   mostrarImporte(vehicle: Prestacion): boolean {
     const isOpen = this.validFechaRecogida && vehicle.tipoImporte !== IMPORTE_PRECIO_CERRADO;
     const mayEdit = this.trip.user.hasPermission('servicios.edit.importe');
-    return isOpen && mayEdit && this.mostrarPrecioTarifa(vehicle);
+    return isOpen && mayEdit && !isSettled(vehicle) && this.mostrarPrecioTarifa(vehicle);
   }
   /** The kinds of price to choose among; none where there is no choice. */
   tiposImporte(vehicle: Prestacion): (typeof QUOTE)[] {
@@ -236,6 +247,7 @@ export class Price {
     return this.hasPresupuesto ? [QUOTE] : [METER, QUOTE];
   }
   mostrarSelector(vehicle: Prestacion): boolean {
+    if (isSettled(vehicle)) return false;
     if (this.mostrarPrecioCerrado(vehicle)) return true;
     const { cliente, isReserva, user } = this.trip;
     const allowPresupuestos = isReserva && !!cliente && user.hasPermission('servicios.allowPresupuestos');

@@ -301,6 +301,7 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
     const before = wayOf(row);
     const gone = vehicles.goneFrom(newest);
     const isLate = trip.takesPickupBack(newest);
+    price.giveBack(newest);
     super.mergeRefreshed(newest, options);
     if (gone) this.tellGone(gone);
     if (isLate && this.isSaving) this.isSentLate = true;

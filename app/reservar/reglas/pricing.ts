@@ -1,4 +1,5 @@
 import type { CuponUser } from '@app/cupones/cupon.model';
+import { isOver } from '@app/servicios/reglas/payments';
 import type { PriceOffer } from '@app/servicios/reglas/prices';
 import type { Prestacion, Servicio } from '@app/servicios/servicio.model';
 import { IMPORTE_TARIFA } from '@core/constants/trips';
@@ -30,6 +31,10 @@ export function pricedFor(trip: Servicio, vehicle: Prestacion): string {
 /** The price that a vehicle has. */
 export const priceOf = (vehicle: Prestacion): Partial<Prestacion> =>
   Object.fromEntries(PRICE.map((name) => [name, vehicle[name]]));
+
+/** Driven, paid or billed, a vehicle costs what it did, whatever becomes of its way: that is put right on the trip itself. */
+export const isSettled = (vehicle: Prestacion): boolean =>
+  isOver(vehicle) || !!vehicle.pagada || !!vehicle.idDetalleFactura;
 
 interface PricedOptions {
   /** A new destination doesn't take away what its vehicle costs more. */

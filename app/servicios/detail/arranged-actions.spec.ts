@@ -36,9 +36,19 @@ it.each([
     true,
     ...['', 'payment.efectivo payment.tpv', 'suplementos', ''],
   ],
+  [
+    'one that was accepted for tomorrow',
+    'asignar esperando iniciar',
+    'later',
+    '',
+    '',
+    'esperando iniciar asignar',
+    '',
+  ],
   ['one that nobody may touch', '', true, '', '', '', ''],
-] as const)('shows the next step of %s', (_case, offered, hasDriver, toDo, next, others, last) => {
-  expect(arrangeActions(names(offered), hasDriver)).toEqual({
+] as const)('shows the next step of %s', (_case, offered, driver, toDo, next, others, last) => {
+  const prestacion = { idProveedor: driver ? 50 : null };
+  expect(arrangeActions({ actions: names(offered), isForLater: driver === 'later', prestacion })).toEqual({
     toDo: names(toDo)[0],
     next: names(next),
     others: names(others),
@@ -48,5 +58,8 @@ it.each([
 
 it('puts what a trip waits for first, and giving it up last', () => {
   const offered = ['servicios.modificar', 'servicios.cancelar', 'presupuestos.emitir', 'servicios.tracking'];
-  expect(arrangeTripButtons(offered)).toEqual([offered[2], offered[0], offered[3], offered[1]]);
+  expect(arrangeTripButtons(offered, false)).toEqual([offered[2], offered[0], offered[3], offered[1]]);
+  const quoted = ['servicios.modificar', 'presupuestos.verPresupuesto'];
+  expect(arrangeTripButtons(quoted, false)).toEqual(quoted);
+  expect(arrangeTripButtons(quoted, true)).toEqual([quoted[1], quoted[0]]);
 });

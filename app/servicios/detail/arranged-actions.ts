@@ -1,4 +1,5 @@
 import type { VehicleActionName } from '../reglas/vehicle-actions';
+import type { VehicleView } from '../reglas/view';
 
 /** What the console itself has to do before anybody can drive. */
 const TO_DO: readonly VehicleActionName[] = [
@@ -32,15 +33,19 @@ export interface ArrangedActions {
   last: VehicleActionName[];
 }
 
-export function arrangeActions(actions: readonly VehicleActionName[], hasDriver: boolean): ArrangedActions {
+type Situation = Pick<VehicleView, 'actions' | 'isForLater'> & {
+  prestacion: Pick<VehicleView['prestacion'], 'idProveedor'>;
+};
+
+export function arrangeActions({ actions, isForLater, prestacion }: Situation): ArrangedActions {
   const offered = (names: readonly VehicleActionName[]) => names.filter((name) => actions.includes(name));
-  const toDo = offered(TO_DO).find((name) => !hasDriver || name === 'servicios.confirmar');
-  const [step, ...later] = offered(RIDE);
+  const toDo = offered(TO_DO).find((name) => !prestacion.idProveedor || name === 'servicios.confirmar');
+  const ride = offered(RIDE);
   const paying = offered(PAYING);
-  const steps = paying.length || !step ? paying : [step];
+  const steps = paying.length || isForLater ? paying : ride.slice(0, 1);
   const last = offered(LAST);
   const first = toDo ? [toDo] : steps;
-  const others = [...new Set([...later, ...actions])].filter((name) => ![...first, ...last].includes(name));
+  const others = [...new Set([...ride, ...actions])].filter((name) => ![...first, ...last].includes(name));
   return { toDo, next: toDo ? [] : steps, others, last };
 }
 
@@ -54,8 +59,10 @@ const TRIP_KINDS: { readonly [name: string]: 'to-do' | 'last' } = {
 };
 const PLACES = ['to-do', 'framed', 'last'] as const;
 
-export const tripButtonKind = (name: string) => TRIP_KINDS[name] ?? 'framed';
+/** A quote that was issued waits for its client, and for nobody else. */
+export const tripButtonKind = (name: string, isCliente: boolean) =>
+  isCliente && name === 'presupuestos.verPresupuesto' ? 'to-do' : (TRIP_KINDS[name] ?? 'framed');
 
 /** The buttons of a whole trip, by what they are worth now. */
-export const arrangeTripButtons = <Name extends string>(names: readonly Name[]): Name[] =>
-  PLACES.flatMap((kind) => names.filter((name) => tripButtonKind(name) === kind));
+export const arrangeTripButtons = <Name extends string>(names: readonly Name[], isCliente: boolean): Name[] =>
+  PLACES.flatMap((kind) => names.filter((name) => tripButtonKind(name, isCliente) === kind));

@@ -92,10 +92,10 @@ const phonesOf = ({ user, empresa }: TripCliente): string[] =>
 export const tripCard = (view: TripView, servicio: Servicio, isCliente: boolean) => ({
   ...view,
   /** Those of its actions that have a button. */
-  buttons: arrangeTripButtons([
-    ...view.actions.filter((name) => !!TRIP_BUTTONS[name]),
-    ...(view.canFacturar ? [FACTURAR] : []),
-  ]),
+  buttons: arrangeTripButtons(
+    [...view.actions.filter((name) => !!TRIP_BUTTONS[name]), ...(view.canFacturar ? [FACTURAR] : [])],
+    isCliente,
+  ),
   kind: `servicio.tipo.${tiposServicio.find(({ value }) => value === servicio.tipo)?.display}`,
   awaitsQuoteAnswer: quoteState(servicio) === PRESUPUESTO_EMITIDO,
   wasCancelledByOffice: servicio.estado === SERVICIO_CANCELADO_ADMIN,

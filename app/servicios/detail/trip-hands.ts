@@ -50,8 +50,9 @@ export class TripHands {
   }
 
   /** The yellow button, where it is the user's own to press. */
-  private nextStep({ prestacion, actions, isMine }: VehicleView, steps = OFFICE_STEPS) {
-    const { toDo } = arrangeActions(actions, !!prestacion.idProveedor);
+  private nextStep(vehicle: VehicleView, steps = OFFICE_STEPS) {
+    const { isMine, prestacion } = vehicle;
+    const { toDo } = arrangeActions(vehicle);
     const isOwn = toDo && (isMine || steps.includes(toDo));
     return isOwn ? this.cardOf(prestacion)?.querySelector<HTMLButtonElement>('.to-do') : undefined;
   }

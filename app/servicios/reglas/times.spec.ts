@@ -3,7 +3,7 @@ import { drivenBy, inMinutes, NOW, type RoleName, sampleContext, sampleTrip, sam
 import type { Prestacion, Servicio } from '../servicio.model';
 import { aliasLocality, arrivalOf, canVerDestino, flightPath, pasajeroOf } from './display';
 import { loadTrazabilidad } from './trazabilidad';
-import { arrivalAfter, arrivalMoved, isLate, minDate, roundMinutes } from './times';
+import { arrivalAfter, arrivalMoved, isForLater, isLate, minDate, roundMinutes } from './times';
 
 it.each([
   ['10:00', '10:05'],
@@ -37,6 +37,16 @@ it.each([
   [true, { recogida: 'soon', estado: 0 }],
   [false, undefined],
 ])('late is %s for %j', (late, trip) => expect(isLate(trip, NOW)).toBe(late));
+
+it.each([
+  [true, 3, 120],
+  [false, 3, 29],
+  [false, 2, 120],
+  [false, 4, 120],
+])('has time until its driver sets off: %s in state %s, %s minutes before', (isLater, estado, minutes) => {
+  const trip = sampleTrip({ recogida: inMinutes(minutes) }, { estado });
+  expect(isForLater(sampleContext(sampleUser('conductor')), trip, trip.prestaciones![0])).toBe(isLater);
+});
 
 it.each([
   ['11:05', 'cliente', {}, {}],

@@ -1,4 +1,5 @@
 import {
+  PRESTACION_ACEPTADA,
   SERVICIO_CANCELADO_ADMIN,
   SERVICIO_CANCELADO_USUARIO,
   SERVICIO_EN_CURSO,
@@ -68,6 +69,12 @@ export function validUmbraEnCamino(
 
 export const validUmbralLlegando = (context: TripContext, servicio: Pickup): boolean =>
   isWithin(context, servicio, setting(context.settings.tracking?.preTracking?.llegando?.minutos, 30));
+
+/** Accepted, and its driver has still time until setting off. */
+export const isForLater = (context: TripContext, servicio: Pickup, prestacion: Prestacion): boolean =>
+  prestacion.estado === PRESTACION_ACEPTADA &&
+  !validUmbraEnCamino(context, servicio, prestacion) &&
+  !validUmbralLlegando(context, servicio);
 
 export const isRecent = (created: string, hours: number, now: Date): boolean =>
   timeOf(created) + hours * HOUR_MS > now.getTime();

@@ -6,7 +6,7 @@ import * as edits from './edits';
 import { isUserInvolved, miPrestacion, type UserInvolvement } from './involvement';
 import { importeColor, paymentColor, paymentIcon } from './payments';
 import { importeMostrado, mostrarPrecio, mostrarTotalServicio, totalServicio } from './prices';
-import { isLate } from './times';
+import { isForLater, isLate } from './times';
 import { servicioCanAction, TRIP_ACTIONS, type TripActionName } from './trip-actions';
 import { prestacionCanAction, VEHICLE_ACTIONS, type VehicleActionName } from './vehicle-actions';
 
@@ -16,6 +16,8 @@ export interface VehicleView {
   /** In the order in which their buttons stand. */
   actions: readonly VehicleActionName[];
   isMine: boolean;
+  /** It was accepted for later: until its driver has to set off, there is nothing to do. */
+  isForLater: boolean;
   /** Nothing when the user may not know it. */
   importe?: number;
   importeColor: string;
@@ -74,6 +76,7 @@ function vehicleView(context: TripContext, servicio: Servicio, prestacion: Prest
     prestacion,
     actions: VEHICLE_NAMES.filter((name) => prestacionCanAction(context, servicio, prestacion, name)),
     isMine: miPrestacion(context.user, prestacion),
+    isForLater: isForLater(context, servicio, prestacion),
     importe: mostrarPrecio(context, servicio, prestacion) ? importeMostrado(prestacion) : undefined,
     importeColor: importeColor(prestacion, cliente),
     paymentIcon: paymentIcon(prestacion, cliente),
