@@ -57,11 +57,11 @@ const TRIP_KINDS: { readonly [name: string]: 'to-do' | 'last' } = {
   'servicios.pagar': 'to-do',
   'servicios.cancelar': 'last',
 };
-const PLACES = ['to-do', 'framed', 'last'] as const;
+const PLACES = ['to-do', '', 'last'] as const;
 
 /** A quote that was issued waits for its client, and for nobody else. */
 export const tripButtonKind = (name: string, isCliente: boolean) =>
-  isCliente && name === 'presupuestos.verPresupuesto' ? 'to-do' : (TRIP_KINDS[name] ?? 'framed');
+  isCliente && name === 'presupuestos.verPresupuesto' ? 'to-do' : (TRIP_KINDS[name] ?? '');
 
 /** The buttons of a whole trip, by what they are worth now. */
 export const arrangeTripButtons = <Name extends string>(names: readonly Name[], isCliente: boolean): Name[] =>

@@ -43,8 +43,8 @@ export class TripAction {
   @Input({ required: true }) name!: string;
   /** Without one it is about the whole trip. */
   @Input() vehicle?: VehicleView;
-  /** What waits for the console, the step that comes next, one among others, or what takes something back. */
-  @Input() kind: 'to-do' | 'next' | 'framed' | 'last' | '' = '';
+  /** What waits for the console, the step that comes next, what takes something back, or one among others. */
+  @Input() kind: 'to-do' | 'next' | 'last' | '' = '';
   protected readonly domId = domId;
 
   protected get look(): ActionButton | undefined {
