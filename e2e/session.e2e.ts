@@ -514,7 +514,12 @@ test('whoever signs in while somebody is at work in another window is asked befo
   await stays();
 
   await backend.forgetRequests();
+  // Its window has much to do just then.
+  const isDone = page.evaluate(() => {
+    for (const end = Date.now() + 3_000; Date.now() < end;);
+  });
   await typeCredentials(other, 'super');
+  await isDone;
   const question = other.getByRole('alertdialog');
   await expect(question).toContainText('¿Quiere descartar los cambios?');
   await expect(question).toContainText('en otra ventana de este navegador');

@@ -174,6 +174,7 @@ test('a shared corner takes all zones along that meet there, and comes back with
   await save(page).click();
   await expect(question(page)).toContainText('«Nucli Antic»');
   await question(page).getByRole('button').click();
+  await expect(question(page)).toHaveCount(0);
   expect(await savedZones(backend)).toEqual([]);
   await page.keyboard.press('Control+z');
   await expect(save(page)).toHaveAttribute('disabled');
@@ -260,6 +261,17 @@ test('a save whose answer was lost is not done twice, and a refused one keeps wh
   await question(page).getByRole('button', { name: 'Si' }).click();
   await expect(row(page, 'Platja Gran')).toHaveCount(0);
   expect(await zonas(backend)).toHaveLength(length);
+});
+
+test('a save waits for no reading that gets no answer', async ({ page, backend }) => {
+  await open(page);
+  await row(page, 'Nucli Antic').click();
+  await nameField(page).fill('Nucli Vell');
+  await page.route(/\/search\/zonas/, (route) => route.abort());
+  const unanswered = page.waitForEvent('requestfailed');
+  await save(page).click();
+  await unanswered;
+  await expect.poll(async () => (await zona(backend, 'Nucli Vell'))?.idFlota).toBe(1);
 });
 
 test('zones are moved and coloured together, corners are taken off with a rubber band, and each step leads back', async ({

@@ -128,7 +128,7 @@ export class CalendarsService extends AppEntityService implements TripCalendars 
     const rows = await ask().catch(goOnWith());
     if (rows) return this.match(rows);
     // Nobody is told to choose one who may have done so, and nobody waits for it at the door.
-    void untilAnswered(ask).then((late) => late && this.match(late));
+    void untilAnswered(this, ask).then((late) => late && this.match(late));
   }
 
   private async match(rows: readonly Calendario[]): Promise<void> {

@@ -74,7 +74,7 @@ export class FlotasService extends AppEntityService {
     const { idUser } = this;
     const query = new EntityQuery(new EntityModel(flotasSchema, this.translate));
     const isWanted = () => idUser === this.idUser;
-    const fleets = await untilAnswered(async () => (isWanted() ? this.request(query) : undefined));
+    const fleets = await untilAnswered(this, () => this.request(query), isWanted);
     // The fleets of before still hold.
     if (!fleets || !isWanted()) return;
     this.allFlotas = fleets

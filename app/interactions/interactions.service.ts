@@ -123,9 +123,12 @@ export class InteractionsService extends AppEntityService {
     this.refreshingVoiceIpQueries = false;
     // Without an answer the rows stay as they are, until there is one.
     const isOpen = outcomes.some((one) => one.status === 'rejected' && !isRefusal(one.reason));
-    if (isOpen) setTimeout(() => void this.refreshVoiceIpQueries(), ASK_AGAIN_AFTER_MS);
+    clearTimeout(this.nextRenewal);
+    if (isOpen) this.nextRenewal = setTimeout(() => void this.refreshVoiceIpQueries(), ASK_AGAIN_AFTER_MS);
     this.queriesRenewed.next();
   }
+
+  private nextRenewal?: ReturnType<typeof setTimeout>;
 
   /** A conversation's rows end with the last screen that shows them. */
   forgetQuery(query?: object): void {

@@ -49,7 +49,7 @@ export class MiPerfilService extends AppEntityService {
     const links = rowActionsFor(admission, () => this.user.isCliente, inject(WebsocketService), 'clientes');
     const subscription = links.subscribe(({ data, isIncomplete }) => {
       const isOwn = isIncomplete || [data].flat().some(({ idUser }) => idUser === this.user.idreg);
-      if (isOwn) void untilAnswered(() => this.user.refreshClientes());
+      if (isOwn) void untilAnswered(this, () => this.user.refreshClientes());
     });
     this.subscriptions.push(subscription);
   }

@@ -139,7 +139,7 @@ export class SituacionFlotaService extends AppEntityService {
       if (this.viewers) this.followTracking();
     } catch (error) {
       this.failure = error;
-      this.loadLater();
+      if (!isRefusal(error)) this.loadLater();
     } finally {
       this.loading = false;
       for (const replay of this.heard.splice(0)) replay();

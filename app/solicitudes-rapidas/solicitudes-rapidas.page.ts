@@ -184,7 +184,7 @@ export class SolicitudesRapidasPage extends AbstractComponent {
       const prestaciones = this.rows.filter(({ servicio }) => servicio.idreg === id);
       return prestaciones.length ? { ...prestaciones[0].servicio, prestaciones } : undefined;
     },
-    read: (id) => untilAnswered(() => this.service.getServicio(id)),
+    read: (id) => untilAnswered(this, () => this.service.getServicio(id)),
     take: (trips) => this.refreshTrips(trips),
   });
 

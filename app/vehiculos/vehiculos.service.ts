@@ -46,7 +46,7 @@ export class VehiculosService extends VehiculoDispositivos {
       'proveedores',
     );
     const subscription = drivers.subscribe(({ data, isIncomplete }) => {
-      if (isIncomplete) void untilAnswered(() => this.catchUp());
+      if (isIncomplete) void untilAnswered(this, () => this.catchUp());
       const own = [data].flat().find(({ idreg }) => idreg === this.user.proveedor?.idreg);
       if (own) void this.takeRecord(own);
     });
@@ -66,7 +66,7 @@ export class VehiculosService extends VehiculoDispositivos {
     await this.user.storeProveedor(told);
     if (idVehiculo !== undefined) await this.driveOther(Number(idVehiculo) || null);
     // Left out, it may be empty.
-    else if (this.user.proveedor?.idVehiculo) await untilAnswered(() => this.catchUp());
+    else if (this.user.proveedor?.idVehiculo) await untilAnswered(this, () => this.catchUp());
   }
 
   /** The office has given the driver another taxi: the own screen shows it, and speaks with its devices. */
@@ -75,12 +75,8 @@ export class VehiculosService extends VehiculoDispositivos {
     await this.user.storeProveedor({ idVehiculo, vehiculo: null });
     if (!idVehiculo) return;
     const isDriven = () => this.user.proveedor?.idVehiculo === idVehiculo;
-    const vehiculo = await untilAnswered(async () => {
-      if (!isDriven()) return undefined;
-      return answered(
-        this.api.get<Vehiculo>(`vehiculo?id=${idVehiculo}&rel=atributosVehiculo{idAtributosVehiculo}`),
-      );
-    });
+    const address = `vehiculo?id=${idVehiculo}&rel=atributosVehiculo{idAtributosVehiculo}`;
+    const vehiculo = await untilAnswered(this, () => answered(this.api.get<Vehiculo>(address)), isDriven);
     if (!vehiculo || !isDriven()) return;
     try {
       const dispositivos = await this.requestDispositivosVehiculo(idVehiculo);

@@ -126,13 +126,14 @@ describe('ApiService', () => {
     });
 
     it.each([
-      ['no-network', 'new', 'api.internetConnectionRequired'],
-      ['no-server', 'new', 'api.noAnswer'],
-      ['no-server', 1, 'api.notSentAway'],
-    ] as const)('says with %s to user %s why nothing was sent: %s', async (presence, idreg, message) => {
+      ['no-network', 'new', 'login', 'api.internetConnectionRequired'],
+      ['no-server', 'new', 'login', 'api.noAnswer'],
+      ['no-server', 1, 'login', 'api.noAnswer'],
+      ['no-server', 1, 'zona', 'api.notSentAway'],
+    ] as const)('says with %s to user %s why %s was not sent', async (presence, idreg, url, message) => {
       if (idreg !== 'new') await TestBed.inject(ApiUserStore).set({ idreg });
       vi.spyOn(TestBed.inject(ServerPresence), 'now', 'get').mockReturnValue(presence);
-      expect(await failure(firstValue(api.post('login', {})))).toEqual(new NoAnswerError(message));
+      expect(await failure(firstValue(api.post(url, {})))).toEqual(new NoAnswerError(message));
     });
 
     it('takes a server that stays silent for a cut line', async () => {
@@ -205,6 +206,14 @@ describe('ApiService', () => {
         const [unknown, second] = await send('zona', 9, 'POST');
         expect([unknown, second === key]).toEqual(['api.unknownOutcome', false]);
         expect(await send('zona', 1, 'POST')).toEqual(['done', second]);
+      });
+
+      it('signs nobody in by a repeated request, nor keeps their password for it', async () => {
+        const ended = failure(firstValue(api.post('login', { password: 'Clave123' })));
+        const sent = http.expectOne(`${BASE}/login`);
+        expect(sent.request.headers.has('Operation')).toBe(false);
+        sent.error(new ProgressEvent('error'));
+        expect(await ended).toEqual(new NoAnswerError());
       });
 
       it('takes the same wish for a new one once the row has changed', async () => {

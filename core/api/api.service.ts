@@ -231,8 +231,7 @@ export class ApiService extends AbstractBaseClass {
 
   private run(request: PendingRequest, options: ApiRequestOptions): void {
     const { method, url, answer } = request;
-    // Signing in changes nothing that could be there twice, and passwords are kept nowhere.
-    const isChange = request.idUser !== 'new' && !isQuestion(request);
+    const isChange = !signsIn(request) && !isQuestion(request);
     const key = isChange ? this.operations.headerOf(request) : {};
     // Addresses may carry what people typed, bodies passwords and tokens: neither is written.
     if (options.debug ?? this.debug)
@@ -312,9 +311,9 @@ export class ApiService extends AbstractBaseClass {
   }
 
   /** Whoever signs in has changed nothing that could be lost. */
-  private notSent({ idUser }: PendingRequest): NoAnswerError {
+  private notSent(request: PendingRequest): NoAnswerError {
     const isOffline = this.server.now === 'no-network';
-    if (idUser === 'new') return new NoAnswerError(isOffline ? this.absence : undefined);
+    if (signsIn(request)) return new NoAnswerError(isOffline ? this.absence : undefined);
     return new NoAnswerError(isOffline ? NOT_SENT : NOT_SENT_AWAY);
   }
 
@@ -411,9 +410,15 @@ const hasRiders = (answer: unknown): answer is Riders =>
 /** Searches only ask, whatever their method. */
 const isQuestion = ({ method, url }: PendingRequest) => method === 'GET' || /^\/?search[(/]/.test(url);
 
+/**
+ * Signing in changes nothing that could be there twice, and passwords are kept nowhere, also where this browser still has
+ * somebody else's session.
+ */
+const signsIn = ({ idUser, url }: PendingRequest) => idUser === 'new' || /^\/?login(\?|$)/.test(url);
+
 /** Nobody is invited to repeat what may have been done. */
 const noAnswerTo = (request: PendingRequest) =>
-  new NoAnswerError(isQuestion(request) || request.idUser === 'new' ? undefined : UNKNOWN_OUTCOME);
+  new NoAnswerError(isQuestion(request) || signsIn(request) ? undefined : UNKNOWN_OUTCOME);
 
 const isNoAnswer = (failure: unknown) =>
   failure instanceof TimeoutError ||

@@ -1,5 +1,7 @@
+import { DestroyRef, type Injector } from '@angular/core';
 import { isRefusal } from './api-error';
 import { SessionEndedError } from '../auth/session';
+import { SessionScope } from '../base/session-scope';
 import { pause } from '../util/pause';
 import { goOnWith } from '../util/told';
 
@@ -7,11 +9,18 @@ import { goOnWith } from '../util/told';
 export const ASK_AGAIN_AFTER_MS = 5_000;
 
 /**
- * For what has to be known though nobody waits for it, as after a gap: asks until the back-end answers or refuses. A
- * question that ends empty, as while the server is away, has to fail: `answered` sees to that.
+ * For what has to be known though nobody waits for it, as after a gap: asks until the back-end answers or refuses, for as
+ * long as the asking screen is there, and its user. A question that ends empty, as while the server is away, has to
+ * fail: `answered` sees to that.
  */
-export async function untilAnswered<T>(ask: () => Promise<T>): Promise<T | undefined> {
-  for (;;) {
+export async function untilAnswered<T>(
+  { injector }: { readonly injector: Injector },
+  ask: () => Promise<T>,
+  isWanted = () => true,
+): Promise<T | undefined> {
+  const isOver = injector.get(SessionScope).watch();
+  const screen = injector.get(DestroyRef);
+  while (!isOver() && !screen.destroyed && isWanted()) {
     try {
       return await ask();
     } catch (error) {
@@ -21,4 +30,5 @@ export async function untilAnswered<T>(ask: () => Promise<T>): Promise<T | undef
     }
     await pause(ASK_AGAIN_AFTER_MS);
   }
+  return undefined;
 }

@@ -31,8 +31,8 @@ describe('UnsavedChangesGuard', () => {
   it('asks about all that the other windows would lose, not only what the first one says', async () => {
     const channel = new BroadcastChannel('quendra.session');
     channel.onmessage = ({ data }: MessageEvent<{ asks?: string }>) => {
-      for (const loss of ['typed', 'call', 'typed'])
-        if (data.asks) channel.postMessage({ answers: data.asks, loss });
+      for (const losses of [['typed', 'call'], ['typed']])
+        if (data.asks) channel.postMessage({ answers: data.asks, from: 'other', losses });
     };
     TestBed.configureTestingModule({ providers: [provideCore()] });
     const guard = TestBed.inject(UnsavedChangesGuard);

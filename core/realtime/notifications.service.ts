@@ -196,7 +196,7 @@ export class NotificationsService extends MandatoryQueue implements RowNotificat
     const known = this.cache.rows.find(({ notified }) => notified.idNotification === idNotification);
     if (known?.notified.attended) return;
     const since = serverClock.at(Date.now() - PUSH_AUDIT_MS);
-    this.updateCache((await untilAnswered(() => this.auditCache(since))) ?? []);
+    this.updateCache((await untilAnswered(this, () => this.auditCache(since))) ?? []);
   }
 
   /** Android plays a sound of ours only over a channel made for it. */

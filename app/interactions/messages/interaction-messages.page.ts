@@ -323,7 +323,8 @@ export class InteractionMessagesPage
     this.follow(voiceIp.webRTCSessionChangedSubject, () => this.setWebRTCSessionId());
     this.follow(this.service.queriesRenewed, () => this.live.redrawSoon());
     // The service reads again what is shown to those who follow calls.
-    if (!hearsCalls) this.follow(ws.reconnectedSecurlySubject, () => void untilAnswered(() => this.renew()));
+    if (!hearsCalls)
+      this.follow(ws.reconnectedSecurlySubject, () => void untilAnswered(this, () => this.renew()));
     this.follow(rowActionsOf(ws, 'interactionSessions'), ({ data, isIncomplete }) => {
       const row = [data].flat().find(({ idreg }) => Math.abs(idreg) === this.idInteractionSession);
       if (row && this.session) this.takeSession(row);
@@ -346,12 +347,12 @@ export class InteractionMessagesPage
   private async catchUpSession(): Promise<void> {
     const id = this.idInteractionSession;
     const query = new EntityQuery(interactionSessionsEntitySchema);
-    const read = id && (await untilAnswered(() => firstValueFrom(this.service.getRow(query, id))));
+    const read = id && (await untilAnswered(this, () => firstValueFrom(this.service.getRow(query, id))));
     if (read && this.session && id === this.idInteractionSession) this.takeSession(read);
   }
 
   private async renew(query = this.query): Promise<void> {
-    if (!query || this.destroyed) return;
+    if (!query) return;
     await this.service.renewRows(query, { host: this });
     this.live.redrawSoon();
   }

@@ -219,7 +219,7 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
       const prestaciones = this.cache.ofTrip(id);
       return prestaciones.length ? { ...prestaciones[0].servicio, prestaciones } : undefined;
     },
-    read: (id) => untilAnswered(() => this.service.getServicio(id)),
+    read: (id) => untilAnswered(this, () => this.service.getServicio(id)),
     take: (trips) => {
       if (this.destroyed) return;
       if (!this.embeded) this.refreshTrips(trips);
@@ -261,7 +261,7 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
   }
 
   async auditCacheServicios(since = serverClock.at(Date.now() - MINUTE_MS)): Promise<void> {
-    const rows = await untilAnswered(() => this.service.auditCacheServicios(since, this));
+    const rows = await untilAnswered(this, () => this.service.auditCacheServicios(since, this));
     if (rows && !this.destroyed) this.refreshCacheRows(rows);
   }
 

@@ -125,12 +125,10 @@ export class ServicioTrackingPage extends AbstractComponent {
     const known = this.takeFrom(servicios, 'preloadedRow') as Servicio | null | undefined;
     if (known?.idreg === id) this.servicio ??= known;
     // Whoever opens the map as the line falls has the trip once it is back. The wait ends in its question.
-    await untilAnswered(async () => {
-      if (this.servicio || this.destroyed) return;
-      const servicio = await servicios.getServicio(id);
-      // What has been told in the meantime is newer.
-      this.servicio ??= servicio;
-    });
+    const read = () => servicios.getServicio(id);
+    const servicio = await untilAnswered(this, read, () => !this.servicio);
+    // What has been told in the meantime is newer.
+    this.servicio ??= servicio;
     if (!this.servicio || this.destroyed || this.leaveWhenOver()) return;
     servicios.checkLlegandoRemainingTime(this.servicio);
     this.follow(this.ws.trackingNotifiedSubject, (sample) => this.onTrackingNotified(sample));
@@ -139,7 +137,7 @@ export class ServicioTrackingPage extends AbstractComponent {
 
   private readonly feed = new TripFeed({
     known: () => this.servicio,
-    read: (id) => untilAnswered(() => this.servicios.getServicio(id)),
+    read: (id) => untilAnswered(this, () => this.servicios.getServicio(id)),
     take: ([changed]) => !this.destroyed && this.onTripChanged(changed),
   });
 

@@ -8,6 +8,7 @@ import { ServerPresence } from '@core/api/server-presence';
 import { ASK_AGAIN_AFTER_MS, untilAnswered } from '@core/api/until-answered';
 import { escapeHtml } from '@core/util/html';
 import { Latest } from '@core/util/latest';
+import { goOnWith } from '@core/util/told';
 import { hasName, isStored, type Zona } from '../zona.model';
 import { ZonasService } from '../zonas.service';
 import { ZoneDrawing } from './drawing';
@@ -151,11 +152,16 @@ export abstract class ZoneRecords extends AbstractComponent {
     }
   }
 
+  private get isBusy(): boolean {
+    return this.loading || this.saving || this.deleting || this.isHolding;
+  }
+
   /** What others have changed, when nobody holds anything. */
   protected takeNews() {
-    if (this.loading || this.saving || this.deleting || this.isHolding) return;
-    for (const { data, isIncomplete } of this.news.splice(0)) {
-      if (isIncomplete) void this.readAgain();
+    if (this.isBusy) return;
+    for (const told of this.news.splice(0)) {
+      const { data, isIncomplete } = told;
+      if (isIncomplete) void this.readAgain(told);
       const rows = [data].flat() as object[] as Zona[];
       this.takeRows(
         rows.filter((zona) => zona.idreg > 0),
@@ -164,13 +170,14 @@ export abstract class ZoneRecords extends AbstractComponent {
     }
   }
 
-  /** More may have changed than the channel could tell. */
-  private async readAgain() {
+  /** More may have changed than the channel could tell. Whoever saves hears at once that the server is away. */
+  private async readAgain(told?: RowAction) {
     const isNewest = this.loads.begin();
-    const rows = await untilAnswered(async () =>
-      isNewest() ? this.service.getFleetZones(this.idFlota) : undefined,
-    );
+    const read = () => this.service.getFleetZones(this.idFlota);
+    const rows = await (this.saving ? read().catch(goOnWith()) : untilAnswered(this, read, isNewest));
     if (!rows || !isNewest()) return;
+    // However late the answer comes, nothing moves under a hand.
+    if (told && this.isBusy) return void this.news.push(told);
     const there = new Set(rows.map(({ idreg }) => idreg));
     const gone = this.drawing.zones.filter(
       (zona) => isStored(zona) && zona.idFlota && !there.has(zona.idreg),

@@ -241,6 +241,7 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     return this.readNews();
   }
   private readonly readNews = onceMore(() => this.readOnceMore());
+  private nextReading?: ReturnType<typeof setTimeout>;
 
   private async readOnceMore() {
     await this.newest.hasCome();
@@ -252,7 +253,8 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
       if (this.destroyed) return null;
       if (!this.isDeleting) this.isGone ||= isNotFound(error);
       // Nobody tells it again.
-      if (!isRefusal(error)) this.later(ASK_AGAIN_AFTER_MS, () => void this.readAgain());
+      clearTimeout(this.nextReading);
+      if (!isRefusal(error)) this.nextReading = this.later(ASK_AGAIN_AFTER_MS, () => void this.readAgain());
       return null;
     });
     if (!read) return;

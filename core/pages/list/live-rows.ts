@@ -1,3 +1,4 @@
+import { isRefusal } from '@core/api/api-error';
 import { ASK_AGAIN_AFTER_MS } from '@core/api/until-answered';
 import type { EntityQuery } from '@core/entity/entity-query';
 import type { EntityRow } from '@core/entity/entity-schema';
@@ -13,6 +14,12 @@ const MOST_AT_ONCE = 500;
 function likeThoseOf<Row extends object>([sample]: readonly Row[]): (row: Row) => boolean {
   const relations = Object.entries(sample ?? {}).filter(([, value]) => !!value && typeof value === 'object');
   return (row) => relations.every(([name]) => name in row);
+}
+
+/** A failure after which one asks once more. What was refused stays refused, and the rows stay as they are. */
+function unlessRefused(failure: unknown): unknown {
+  goOnWith()(failure);
+  return isRefusal(failure) ? null : failure;
 }
 
 interface LiveRowsContext<Row extends object> {
@@ -70,8 +77,8 @@ export class LiveRows<Row extends EntityRow = EntityRow> {
   /** The user notices nothing but the changes. */
   readonly renew = onceMore(async () => {
     const { later, renew } = this.context;
-    const isDone = await renew().then(() => true, goOnWith(false));
-    if (isDone) return this.redrawSoon();
+    const failure = await renew().then(() => null, unlessRefused);
+    if (!failure) return this.redrawSoon();
     await new Promise<void>((resolve) => later(ASK_AGAIN_AFTER_MS, resolve));
     void this.renew();
   });
@@ -92,8 +99,7 @@ export class LiveRows<Row extends EntityRow = EntityRow> {
       await this.context.recheck(keys);
       this.redrawSoon();
     } catch (error) {
-      goOnWith()(error);
-      open = keys;
+      if (unlessRefused(error)) open = keys;
     }
     this.isRechecking = false;
     this.recheckSoon(open, open.length ? ASK_AGAIN_AFTER_MS : RECHECK_AFTER_MS);
