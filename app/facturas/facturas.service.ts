@@ -21,6 +21,7 @@ import {
 } from '@core/constants/invoices';
 import { PAGO_DOMICILIADO, PAGO_GIRO } from '@core/constants/payments';
 import type { ApiSearchClause } from '@core/entity/clauses';
+import { saveAddedUp } from '@core/entity/added-up';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import { EntityModel } from '@core/entity/entity-model';
 import { EntityQuery } from '@core/entity/entity-query';
@@ -35,9 +36,9 @@ import { LocalizeService } from '@core/localization/localize.service';
 import { escapeHtml } from '@core/util/html';
 import { serverClock } from '@core/util/server-clock';
 import { capitalize } from '@core/util/text';
-import { goOnWith, markTold } from '@core/util/told';
+import { markTold } from '@core/util/told';
 import { now } from '@core/util/wall-clock';
-import { catchError, firstValueFrom, type Observable, of, switchMap } from 'rxjs';
+import { firstValueFrom, type Observable } from 'rxjs';
 import {
   type Billed,
   type Biller,
@@ -259,16 +260,8 @@ export class FacturasService extends AppEntityService {
     row: R,
     options?: SaveRowOptions,
   ): Observable<R | number> {
-    return super.saveRow(query, row, options).pipe(
-      switchMap((stored) => {
-        const again =
-          typeof stored === 'object' && addedUp(row as unknown as Factura, stored as unknown as Factura);
-        if (!again) return of(stored);
-        return super
-          .saveRow(query, again as unknown as R, options)
-          .pipe(catchError((error: unknown) => of(goOnWith(stored)(error))));
-      }),
-    );
+    const save = (one: R) => super.saveRow(query, one, options);
+    return saveAddedUp(save, row, addedUp as unknown as (sent: R, stored: R) => R | undefined);
   }
 
   // Issuing and printing

@@ -1,7 +1,7 @@
 import { shownRows } from '@core/pages/detail/own-rows';
 import { datedClauses, isUsable } from '@core/pages/search/dated-search';
-import type { DetallePresupuesto } from './presupuesto.model';
-import { canEditLine, footerOf, lineTotal, sameTrip, totalOf } from './presupuesto-rules';
+import type { DetallePresupuesto, Presupuesto } from './presupuesto.model';
+import { addedUp, canEditLine, footerOf, lineTotal, sameTrip, totalOf } from './presupuesto-rules';
 
 const line = (idreg: number, idServicio: number, total: number, estado = 1) =>
   ({ idreg, total, prestacion: { idServicio, servicio: { estado } } }) as DetallePresupuesto;
@@ -22,6 +22,16 @@ describe('a quote', () => {
     [2, '', 0],
   ])('prices %s times %s at %s', (cantidad, importe, total) => {
     expect(lineTotal(cantidad, importe)).toBe(total);
+  });
+
+  it('comes to the lines of both who have changed it at the same moment', () => {
+    const quote = (importeTotal: number) => ({ idreg: 4, importeTotal }) as Presupuesto;
+    const stored = { ...quote(15), cliente: {}, detalles: [line(1, 1, 10), line(2, 1, 15)] } as Presupuesto;
+    const detalles = [1, 2].map((idreg) => ({ idreg, total: idreg === 1 ? 10 : 15 }));
+    expect(addedUp(quote(15), stored)).toEqual({ ...quote(25), detalles });
+    // A back-end may add up by itself.
+    expect(addedUp(quote(15), { ...stored, importeTotal: 25 })).toBeUndefined();
+    expect(addedUp(quote(25), stored)).toBeUndefined();
   });
 
   it("knows a trip's lines", () => {

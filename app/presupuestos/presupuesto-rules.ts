@@ -1,5 +1,6 @@
 import { SERVICIO_EN_CAMINO, SERVICIO_EN_CURSO, SERVICIO_REALIZADO } from '@core/constants/trips';
 import { PRESUPUESTO_ACEPTADO, PRESUPUESTO_EMITIDO } from '@core/constants/quotes';
+import { sentAsStored } from '@core/entity/added-up';
 import { shownRows } from '@core/pages/detail/own-rows';
 import type { Joining } from '@core/pages/detail/rebase';
 import { serverClock } from '@core/util/server-clock';
@@ -14,6 +15,20 @@ export const totalOf = (detalles: readonly DetallePresupuesto[]): number =>
 
 export const lineTotal = (cantidad?: number | string | null, importeUnitario?: number | string | null) =>
   cents(Number(cantidad ?? 1) * Number(importeUnitario ?? 0));
+
+/** What is sent of a quote: its lines go without what was joined to be shown. */
+export const toSave = (row: Presupuesto, detalles = row.detalles): Presupuesto => ({
+  ...row,
+  detalles: detalles?.map(({ prestacion: _trip, idregNew: _page, ...line }) => line),
+});
+
+/** The quote once more, where two people have changed its lines at the same moment and it comes to those of one. */
+export function addedUp(sent: Presupuesto, stored: Presupuesto): Presupuesto | undefined {
+  if (!stored.detalles) return undefined;
+  const importeTotal = totalOf(stored.detalles);
+  const isRight = [sent, stored].some((one) => Number(one.importeTotal) === importeTotal);
+  return isRight ? undefined : toSave({ ...sentAsStored(sent, stored), importeTotal }, stored.detalles);
+}
 
 /** What one reads of a quote before agreeing to it. */
 export const amountsOf = ({ importeTotal, detalles }: Pick<Presupuesto, 'importeTotal' | 'detalles'>) =>

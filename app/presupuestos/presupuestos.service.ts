@@ -2,13 +2,18 @@ import { inject, Injectable } from '@angular/core';
 import { ApiErrorCode, apiErrorCode } from '@core/api/api-error';
 import { ALERTA_TIPO_32, ALERTA_TIPO_36 } from '@core/constants/notifications';
 import { estadosPresupuesto } from '@core/constants/quotes';
+import { saveAddedUp } from '@core/entity/added-up';
 import { AppEntityService } from '@core/entity/app-entity.service';
+import type { EntityQuery } from '@core/entity/entity-query';
+import type { EntityRow as Row } from '@core/entity/entity-schema';
+import type { SaveRowOptions } from '@core/entity/model-service-options';
 import { openRecord } from '@core/entity/open-record';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import { shownRows } from '@core/pages/detail/own-rows';
-import { firstValueFrom } from 'rxjs';
+import { firstValueFrom, type Observable } from 'rxjs';
 import type { Prestacion } from '@app/servicios/servicio.model';
 import type { DetallePresupuesto, Presupuesto } from './presupuesto.model';
+import { addedUp } from './presupuesto-rules';
 import { presupuestosSchema } from './presupuestos.schema';
 
 export type PresupuestoAction = 'emitir' | 'aceptar' | 'rechazar' | 'cancelar';
@@ -45,6 +50,17 @@ export class PresupuestosService extends AppEntityService {
       isPlain: true,
     });
     return answer as Answer;
+  }
+
+  /** A step of its own changes no lines. */
+  override saveRow<R extends object = Row>(
+    query: EntityQuery<R>,
+    row: R,
+    options?: SaveRowOptions,
+  ): Observable<R | number> {
+    const save = (one: R) => super.saveRow(query, one, options);
+    if (options?.action) return save(row);
+    return saveAddedUp(save, row, addedUp as unknown as (sent: R, stored: R) => R | undefined);
   }
 
   /** A line without an amount is mostly an oversight: whoever issues a quote is asked about it. */

@@ -140,7 +140,7 @@ export function side({ query, store, user }: Asking, tipo: number, from: string,
   const isOfFleet = issuedIn(store, query['idFlota'], user);
   const isOfSide = sideOf(store, user, tipo === COLLECTED);
   return table.all().filter((row) => {
-    const emision = String(row['emision']);
+    const emision = String(row['emision']).slice(0, 10);
     // One that is open again to be corrected has gone out all the same.
     const isDue = !!row['emitida'] && emision >= from && emision <= to;
     return isDue && isOfSide(row) && isOfFleet(row) && (!sees || sees(row));

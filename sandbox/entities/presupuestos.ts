@@ -1,7 +1,7 @@
 import { apiError } from '../engine/action.ts';
 import { entity, type Row, type Seed, type Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
-import { numberOf, removeLines, totalQuote } from '../trips/quotes.ts';
+import { numberOf, removeLines } from '../trips/quotes.ts';
 import { quoteListSettings } from '../trips/settings.ts';
 import { fleetOf, seenWith, visibleTo } from './own-fleet.ts';
 
@@ -73,7 +73,6 @@ export const presupuestos = entity({
     // A changed quote has to be issued again; everything else has an action.
     return estado === 0 ? { ...rest, estado, emision: null } : rest;
   },
-  saved: (row: Row, _before, { store }) => void totalQuote(store, row.idreg),
   rows: sampleQuotes,
   userSettings: { presupuestosListSettings: quoteListSettings },
 });

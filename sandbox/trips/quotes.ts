@@ -2,7 +2,7 @@ import { apiError } from '../engine/action.ts';
 import type { Row, Values } from '../engine/entity.ts';
 import { timestamp, type Store } from '../engine/store.ts';
 import { clientOf, staffOf, tellAbout, vehiclesOf } from './people.ts';
-import { settleTrip } from './saving.ts';
+import { isBegun, settleTrip } from './saving.ts';
 import { cents } from '../billing/numbers.ts';
 import { CLIENT } from '../entities/own-fleet.ts';
 import { DONE, QUOTE } from './codes.ts';
@@ -144,7 +144,9 @@ export function takeQuoteStep(store: Store, name: string, id: unknown, by: Row |
     if (vehicle?.['idDetallePresupuesto'] !== line.idreg || !trip) continue;
     // Whoever accepts the price books the trip.
     const booked = step.to === ACCEPTED && vehicle['estado'] === WAITING && { estado: CONFIRMED };
-    store.table('prestaciones').change(vehicle.idreg, { importe: line['total'], ...booked });
+    // What was paid or billed by then costs what it did.
+    const price = !isBegun(vehicle) && { importe: line['total'] };
+    store.table('prestaciones').change(vehicle.idreg, { ...price, ...booked });
     if (booked) settleTrip(store, trip.idreg, by);
     trips.set(trip.idreg, trip);
   }

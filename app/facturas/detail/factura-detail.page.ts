@@ -514,10 +514,10 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
       // A colleague may have been quicker.
       await this.takeNewest();
       if (isFirst && isEmitida(this.row)) return this.showAlert({ message: 'facturas.yaEmitida' });
-      if (!(await this.isAsShown(total))) return false;
       // What the page has added up itself isn't stored yet.
-      if (isFirst && amount(this.pristine?.importeTotal) !== total)
+      if (isFirst && amount(this.pristine?.importeTotal) !== this.totales?.importeTotal)
         await this.saveRow(undefined, { navigateBackOnSave: false });
+      if (!(await this.isAsShown(total))) return false;
       const copy = deepClone(this.row);
       const issuing = this.service.emitirFacturas([copy], { watermark, showAlert: false });
       const results = await issuing.catch(async (error: unknown) => {

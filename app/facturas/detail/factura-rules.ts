@@ -11,6 +11,7 @@ import { PAGO_PASARELA } from '@core/constants/payments';
 import type { Choice } from '@core/controls/choice';
 import type { ApiSearchClause, ClauseValue } from '@core/entity/clauses';
 import { NEW } from '@core/entity/entity-schema';
+import { sentAsStored } from '@core/entity/added-up';
 import type { FieldRule } from '@core/pages/detail/field-rules';
 import { shownRows } from '@core/pages/detail/own-rows';
 import { differsFromPristine } from '@core/pages/detail/pristine';
@@ -253,8 +254,7 @@ export function addedUp(sent: Factura, stored: Factura): Factura | undefined {
   const totals = totalesDe(stored);
   const isRight = [sent, stored].some(({ importeTotal }) => amount(importeTotal) === totals.importeTotal);
   if (isRight) return undefined;
-  const newest = Object.fromEntries(Object.keys(sent).map((name) => [name, stored[name as keyof Factura]]));
-  return toSave({ ...(newest as unknown as Factura), ...amountsOf(totals) }, stored.detalles);
+  return toSave({ ...sentAsStored(sent, stored), ...amountsOf(totals) }, stored.detalles);
 }
 
 /** What is sent of an invoice; its lines go without what was joined to be shown. */

@@ -20,6 +20,7 @@ import {
   type FooterButton,
   isEditable,
   sameTrip,
+  toSave,
   totalOf,
 } from '../presupuesto-rules';
 import { type PresupuestoAction, PresupuestosService } from '../presupuestos.service';
@@ -109,7 +110,7 @@ export class PresupuestoDetailPage extends AppDetailComponent<Presupuesto> {
   override saving(row: Presupuesto): Presupuesto {
     if (this.read !== undefined && this.read !== amountsOf(this.row))
       throw new RowGoneError('presupuesto.otrosImportes');
-    return { ...row, detalles: this.detalles.map(({ prestacion: _trip, idregNew: _page, ...line }) => line) };
+    return toSave(row, this.detalles);
   }
 
   undoChanges(): void {
