@@ -46,7 +46,7 @@ export class Marker extends withProperties<google.maps.Marker>(
   }
 
   /** Belongs to the map's ground, or has a name to be read. */
-  private get isFixture(): boolean {
+  get isFixture(): boolean {
     return !!this.getLabel() || (!this.getClickable() && !this.getDraggable());
   }
 
@@ -68,7 +68,7 @@ export class Marker extends withProperties<google.maps.Marker>(
   /** Where no name of the ground can be read. */
   get cover(): Cover | undefined {
     const { at, scene } = this;
-    if (!at || !scene || !this.get('visible') || !this.isFixture) return undefined;
+    if (!at || !scene || !this.get('visible')) return undefined;
     const icon = (this.icon ??= iconSprite(this.getIcon(), () => scene.changed()));
     const text = this.getLabel();
     const { width, height } = text ? (this.label ??= labelSprite(text, scene.host!)) : icon;

@@ -42,6 +42,8 @@ export interface Met {
 }
 
 const EQUATOR = 2 * Math.PI * 6_378_137;
+/** More than these hide whole towns: then only what belongs to the ground keeps names away. */
+const FEW = 200;
 const byHeight = (a: Drawn, b: Drawn) => a.height - b.height;
 
 /** All that lies on a map's ground, on one canvas: a thousand vehicles are a thousand small pictures, not elements. */
@@ -72,7 +74,10 @@ export class Scene extends Layer {
 
   /** Names of the ground give way to these; another list than before says that something has changed. */
   get covers(): readonly Cover[] {
-    return (this.covered ??= [...this.pins].flatMap((pin) => pin.cover ?? []));
+    if (this.covered) return this.covered;
+    const pins = [...this.pins];
+    const few = pins.length > FEW ? pins.filter((pin) => pin.isFixture) : pins;
+    return (this.covered = few.flatMap((pin) => pin.cover ?? []));
   }
   coverAnew(): void {
     this.covered = undefined;

@@ -78,7 +78,7 @@ const TELEPHONE = `${NARROW}, (max-height: 575.98px) and (max-width: 959.98px)`;
         </div>
       }
     </page-header>
-    <div class="page-child">
+    <div class="page-child" [class.under-tabs]="tabs.length > 1">
       @if (isReady) {
         <panel-grid
           role="main"

@@ -1,4 +1,13 @@
-import { booleanAttribute, Component, Input, ViewChild } from '@angular/core';
+import {
+  type AfterViewInit,
+  booleanAttribute,
+  Component,
+  type ElementRef,
+  Input,
+  type OnDestroy,
+  signal,
+  ViewChild,
+} from '@angular/core';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { IonContent, IonIcon, IonSpinner, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -51,7 +60,7 @@ const FEW = 4;
             }
           </button>
         }
-        <nav #doors="entryKeys" entryKeys="below">
+        <nav #columns #doors="entryKeys" entryKeys="below" [style.translate]="aside() + 'px'">
           @for (entries of hub.offered; track entries[0].id) {
             <div class="group">
               @for (entry of entries; track entry.id) {
@@ -84,7 +93,7 @@ const FEW = 4;
     </ion-content>
   `,
 })
-export class HubFrameComponent {
+export class HubFrameComponent implements AfterViewInit, OnDestroy {
   @Input({ required: true }) hub!: AbstractHubPage;
   /** Translation key. */
   @Input({ required: true }) title!: string;
@@ -94,7 +103,23 @@ export class HubFrameComponent {
   /** The selector offers to choose none. */
   @Input({ transform: booleanAttribute }) showAll = true;
   @ViewChild(EntryKeys) readonly keys?: EntryKeys;
+  @ViewChild('columns') private readonly columns?: ElementRef<HTMLElement>;
   private picks?: boolean;
+
+  /** Fewer columns than there is room for stand in the middle. */
+  readonly aside = signal(0);
+  private readonly size = new ResizeObserver(([{ target }]) => {
+    const ends = [...target.children].map((group) => group.getBoundingClientRect().right);
+    this.aside.set(Math.round((target.getBoundingClientRect().right - Math.max(...ends)) / 2));
+  });
+
+  ngAfterViewInit(): void {
+    this.size.observe(this.columns!.nativeElement);
+  }
+
+  ngOnDestroy(): void {
+    this.size.disconnect();
+  }
 
   /** Whether the user also gets the picker, where there are too many fleets for the selector. */
   @Input() set picksFlota(picks: boolean) {

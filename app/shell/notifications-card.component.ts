@@ -26,7 +26,9 @@ import { filter } from 'rxjs';
               <span>{{ 'notifications.deseaAtenderlas' | translate }}</span>&ngsp;
               <b>{{ push.unattendedCount }}</b>
             </h2>
-            <p class="newest">{{ push.newest?.notified?.alert }}</p>
+            @if (push.newest?.notified?.alert; as alert) {
+              <p class="newest">{{ alert }}</p>
+            }
           </div>
           <p>{{ 'notifications.deseaAtenderlasMessage' | translate: { count: push.unattendedCount } }}</p>
           <footer>

@@ -46,6 +46,9 @@ import { UserService } from './user.service';
     ion-card-title {
       font-size: 1.1rem;
     }
+    ion-label {
+      font-size: var(--text-body);
+    }
   `,
 })
 export class EstadoConductorComponent extends AbstractComponent {

@@ -30,9 +30,15 @@ import { createPreferences, type SituacionFlotaPanelsLayout } from '../reglas/la
     /* Low panels need each line for drivers. */
     @container panel (width >= 60rem) and (height < 40rem) {
       .beside-title {
-        margin: calc(-1 * var(--panel-bar)) 48px 0 11rem;
-        min-height: var(--panel-bar);
+        /* One thing, though it reaches over the boundary of list and map. */
+        background: var(--page);
+        border-radius: var(--radius);
+        margin: calc(2px - var(--panel-bar)) 48px 2px 11rem;
+        max-width: calc(100% - 48px - 11rem);
+        min-height: calc(var(--panel-bar) - 4px);
+        padding-inline: 0;
         position: relative;
+        width: fit-content;
         z-index: 11;
       }
     }

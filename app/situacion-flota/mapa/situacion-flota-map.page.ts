@@ -26,7 +26,7 @@ import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonProgressBar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { ConnectionStrip } from '@core/pages/connection-strip.component';
-import { first, fromEvent, merge, takeUntil } from 'rxjs';
+import { first, fromEvent, merge, startWith, takeUntil } from 'rxjs';
 import { FleetFailure } from '../fleet-failure.component';
 import { trackingPosition, type SituacionFlotaRow } from '../situacion-flota.model';
 import { SituacionFlotaService } from '../situacion-flota.service';
@@ -38,8 +38,8 @@ import { VehicleLayer } from './vehicle-layer';
 const [EXPANSION, LABELS_FROM] = [0.35, 12];
 /** Milliseconds from what vehicles tell until they make room for each other. */
 const ARRANGED_AFTER_MS = 1_000;
-/** Metres to every side of a driver who is looked for. */
-const AROUND = 150;
+/** Metres to every side of a driver who is looked for, and of all of them. */
+const [AROUND, AROUND_ALL] = [150, 500];
 
 /** Where everybody is. */
 @Component({
@@ -186,7 +186,7 @@ export class SituacionFlotaMapPage extends AbstractComponent {
     if (this.wantedBounds) this.applyBounds();
     else if (lastView && lastView.idFlota === this.idFlotaPredeterminada)
       googleMap.setOptions(lastView.place);
-    else if (!this.fitBounds(true)) this.fitAllFleets();
+    else this.fitVehicles();
     this.zone.runOutsideAngular(() => {
       this.zoneLayer = new ZoneLayer(googleMap);
       const listener = {
@@ -223,31 +223,43 @@ export class SituacionFlotaMapPage extends AbstractComponent {
 
   // What it shows
 
-  /** To the default fleet; at the beginning, those who belong to one fleet find themselves there. */
-  fitBounds(begins = false): boolean {
-    const { flotaPredeterminada } = this.flotas;
-    const { user, isCallCenter } = this.service.user;
-    const own = begins && !isCallCenter ? user?.proveedor?.empresa?.flota : undefined;
-    const bounds = parseMapBounds((flotaPredeterminada ?? own)?.mapBounds as string | undefined);
+  /** To the default fleet. */
+  fitBounds(): void {
+    const bounds = parseMapBounds(this.flotas.flotaPredeterminada?.mapBounds);
     if (bounds) this.bounds = bounds;
-    return !!bounds;
   }
 
-  /** Whoever looks after many fleets begins where they all drive, unless they have moved the map by then. */
-  private fitAllFleets() {
+  /** One begins where the vehicles are, unless one has moved the map by then. */
+  private fitVehicles() {
+    const { flotas, service } = this;
     const ground = this.map.ground.nativeElement;
     const taken = merge(...['pointerdown', 'wheel', 'keydown'].map((type) => fromEvent(ground, type)));
     this.subscriptions.push(
-      this.flotas.flotasLoadedSubject
+      merge(flotas.flotasLoadedSubject, service.situacionFlotaInitializedSubject)
         .pipe(
-          first(({ length }) => length > 0),
+          startWith(undefined),
+          first(() => !!this.wantedBounds || this.hasFitVehicles()),
           takeUntil(taken),
         )
-        .subscribe((fleets) => {
-          const boxes = fleets.flatMap(({ mapBounds }) => parseMapBounds(mapBounds) ?? []);
-          if (boxes.length && !this.wantedBounds) this.bounds = boxAround(boxes);
-        }),
+        .subscribe(),
     );
+  }
+
+  /** Whoever has driven far away isn't waited for; until vehicles are known, their towns show. */
+  private hasFitVehicles(): boolean {
+    const { flotaPredeterminada, allFlotas } = this.flotas;
+    const { user, isCallCenter } = this.service.user;
+    const fleet = flotaPredeterminada ?? (isCallCenter ? undefined : user?.proveedor?.empresa?.flota);
+    const fleets = fleet ? [fleet] : allFlotas;
+    const towns = fleets.flatMap(({ mapBounds }) => parseMapBounds(mapBounds as string | undefined) ?? []);
+    if (!towns.length) return false;
+    const { north, south, east, west } = boxAround(towns);
+    const vehicles = this.service.rows
+      .flatMap((row) => (row.fueraServicio ? [] : (trackingPosition(row) ?? [])))
+      .filter(({ lat, lng }) => lat < north && lat > south && lng < east && lng > west)
+      .map((position) => boundsAroundPosition(position, AROUND_ALL));
+    this.started?.fitBounds(boxAround(vehicles.length ? vehicles : towns));
+    return vehicles.length > 0;
   }
 
   private applyBounds() {

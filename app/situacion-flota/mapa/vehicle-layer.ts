@@ -9,6 +9,8 @@ import type { VehicleIcons } from './vehicle-icons';
 const TOLD_APART = 200;
 /** Around the name of a zone in the box of its marker. */
 const PADDING = 10;
+/** One sees at a glance who can be sent: the others are drawn smaller. */
+const BUSY_CAR = 15;
 /** Half as wide as the ring around a vehicle. */
 const RING = 16;
 const NAME = { fontSize: '12px', fontWeight: '500' };
@@ -109,16 +111,17 @@ export class VehicleLayer {
     const { row, marker, shift, nameAt } = vehicle;
     const icon = this.icons.lookOf(row, this.mode);
     const text = nameAt && row.alias;
-    const look = [icon, row.disponible, shift, nameAt, text].join();
+    const look = [icon, row.disponible, isAlarmed(row), shift, nameAt, text].join();
     if (vehicle.look !== look) {
       vehicle.look = look;
       const [x, y] = nameAt ?? UNMOVED;
+      const size = row.iconColor === 'success' || isAlarmed(row) ? CAR : BUSY_CAR;
       marker.setOptions({
         icon: {
           url: this.icons.iconOf(icon),
-          scaledSize: new google.maps.Size(CAR, CAR),
-          anchor: new google.maps.Point(CAR / 2 - shift[0], CAR / 2 - shift[1]),
-          labelOrigin: new google.maps.Point(CAR / 2 + x, CAR / 2 + y),
+          scaledSize: new google.maps.Size(size, size),
+          anchor: new google.maps.Point(size / 2 - shift[0], size / 2 - shift[1]),
+          labelOrigin: new google.maps.Point(size / 2 + x, size / 2 + y),
         },
         zIndex: FLOOR + (HEIGHTS[row.disponible] ?? 0),
       });

@@ -70,6 +70,7 @@ const INSIDE = { transform: 'none' };
   selector: 'app-panel',
   encapsulation: ViewEncapsulation.None,
   host: {
+    '[class.covered]': 'isCovered',
     '(document:ionAlertWillPresent)': 'takeList($event)',
     '(document:ionPopoverWillPresent)': 'takeList($event)',
     '(document:ionActionSheetWillPresent)': 'takeList($event)',
