@@ -368,10 +368,19 @@ test('trips are put on an open invoice, corrected and taken off', async ({ page,
   await lines(page).last().hover();
   await lines(page).last().locator('.remove').click();
   await expect(total(page)).toHaveText(/^188,60/);
+  // A colleague corrects the ride before it is billed.
+  await backend.putRows(
+    'prestaciones',
+    rides.map((idreg) => ({ idreg, importe: 20 })),
+  );
+  await record(page).locator('#saveRowButton').click();
+  await expect(page.getByRole('alertdialog')).toContainText(/: 18,10.* → 20,00/);
+  await press(page, 'Aceptar');
+  await expect(total(page)).toHaveText(/^190,50/);
   await record(page).locator('#saveRowButton').click();
   await expect(record(page)).toHaveCount(0);
   const stored = await linesOf(backend, draft.idreg);
-  expect(stored.at(-1)).toMatchObject({ concepto: 'Traslado de ponentes', total: 18.1, numLinea: 3 });
+  expect(stored.at(-1)).toMatchObject({ concepto: 'Traslado de ponentes', total: 20, numLinea: 3 });
   const billed = (await backend.rows<Vehicle>('prestaciones')).filter(
     (one) => rides.includes(one.idreg) && one.idDetalleFactura,
   );

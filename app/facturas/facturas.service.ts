@@ -426,20 +426,7 @@ export class FacturasService extends AppEntityService {
 
   /** What was chosen, as it is now: somebody else may bill the same trips. */
   async stillPending(chosen: readonly Pick<PrestacionPendiente, 'idreg'>[]): Promise<PrestacionPendiente[]> {
-    const query = new EntityQuery(new EntityModel(prestacionesPendientesSchema, this.translate));
-    const search: ApiSearchClause = {
-      AND: [
-        ['idreg', 'in', chosen.map(({ idreg }) => Number(idreg))],
-        ['idDetalleFactura', 'is', null],
-      ],
-    };
-    const rows = await this.told(async () => {
-      for (let known = -1; !query.completed && query.rows.length > known;) {
-        known = query.rows.length;
-        await firstValueFrom(this.getRows(query, { host: this, search }));
-      }
-      return query.rows;
-    });
+    const rows = await this.told(() => this.pendingOf(chosen));
     if (rows.length === chosen.length) return rows;
     const goesOn = await this.showAlert({
       header: 'common.Atencion',
@@ -448,6 +435,22 @@ export class FacturasService extends AppEntityService {
       YesNo: !!rows.length,
     });
     return goesOn ? rows : [];
+  }
+
+  /** Those of them that nobody has billed. */
+  async pendingOf(chosen: readonly Pick<PrestacionPendiente, 'idreg'>[]): Promise<PrestacionPendiente[]> {
+    const query = new EntityQuery(new EntityModel(prestacionesPendientesSchema, this.translate));
+    const search: ApiSearchClause = {
+      AND: [
+        ['idreg', 'in', chosen.map(({ idreg }) => Number(idreg))],
+        ['idDetalleFactura', 'is', null],
+      ],
+    };
+    for (let known = -1; !query.completed && query.rows.length > known;) {
+      known = query.rows.length;
+      await firstValueFrom(this.getRows(query, { host: this, search }));
+    }
+    return query.rows;
   }
 
   /** Vehicles that fit on one invoice, chosen by the user. */

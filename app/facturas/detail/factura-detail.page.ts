@@ -21,7 +21,11 @@ import {
 import { PAGO_PASARELA, PAGO_TALON } from '@core/constants/payments';
 import { NEW } from '@core/entity/entity-schema';
 import { LocalizePipe } from '@core/localization/localize.pipe';
-import { AbstractDetailComponent, type SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
+import {
+  AbstractDetailComponent,
+  KeptBack,
+  type SaveRowOptions,
+} from '@core/pages/detail/abstract-detail.component';
 import type { RowPatchOptions } from '@core/pages/detail/detail-form';
 import { reordered, shownRows, withoutRow, withRow } from '@core/pages/detail/own-rows';
 import { RecordParts } from '@core/pages/detail/record-parts';
@@ -49,12 +53,14 @@ import {
   type FacturaSituation,
   hasGoneOut,
   hasOtherLines,
+  isAdded,
   isEmitida,
   isForeign,
   isLocked,
   lineRights,
   nextStep,
   reorderNumLines,
+  repriced,
   numberPrefix,
   paidByState,
   stateByPayment,
@@ -443,14 +449,38 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
   /** Another office may have taken the number that was free when this one was begun, or billed the same trips. */
   private async makeWay(): Promise<void> {
     if (this.isNew) void this.askNumbers(this.row);
-    const isAdded = ({ idreg, idPrestacion }: DetalleFactura) => idreg === NEW && !!idPrestacion;
-    const added = this.detallesFactura.filter(isAdded).map(({ idPrestacion }) => ({ idreg: idPrestacion! }));
+    const added = this.addedVehicles;
     if (!added.length) return;
     const pending = await this.service.stillPending(added).catch(goOnWith(added));
     if (this.destroyed || pending.length === added.length) return;
     const free = new Set(pending.map(({ idreg }) => Number(idreg)));
     const lines = this.row.detalles ?? [];
     this.changeDetalles(lines.filter((line) => !isAdded(line) || free.has(Number(line.idPrestacion))));
+  }
+
+  private get addedVehicles(): { idreg: number }[] {
+    return this.detallesFactura.filter(isAdded).map(({ idPrestacion }) => ({ idreg: idPrestacion! }));
+  }
+
+  /** A ride that was corrected since it was put on the invoice here is billed as it is by now, once that was read. */
+  private async repriceAdded(): Promise<void> {
+    const added = this.addedVehicles;
+    const pending = added.length ? await this.service.pendingOf(added).catch(goOnWith([])) : [];
+    const { detalles = [] } = this.row;
+    const corrected: string[] = [];
+    const lines = detalles.map((line) => {
+      const now = isAdded(line) && pending.find(({ idreg }) => Number(idreg) === Number(line.idPrestacion));
+      const before = line.prestacion?.total;
+      // What was written over on the invoice stands.
+      if (!now || now.total === before || line.total !== before) return line;
+      corrected.push(this.service.otherTotal(now.idServicio, before, now.total));
+      return repriced(line, now, this.service.createDetallesFactura([now])[0]);
+    });
+    if (!corrected.length) return;
+    this.changeDetalles(lines);
+    const message = [this.translate.instant('facturas.otrosServicios'), ...corrected].join('<br>');
+    await this.showAlert({ header: 'common.Atencion', message });
+    throw new KeptBack();
   }
 
   protected override mergeRefreshed(row: Factura, options: RowPatchOptions): void {
@@ -469,12 +499,13 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
   }
 
   /** Lines that others have added meanwhile count, too. */
-  override saving(form: Factura): Factura {
+  override async saving(form: Factura): Promise<Factura> {
     const { pristine, row: shown } = this;
     if (pristine && isEmitida(pristine) && hasOtherLines(pristine, shown)) {
       this.keepIssued(pristine);
       throw { api_code: 409, message: 'facturas.emitidaEntretanto' };
     }
+    await this.repriceAdded();
     const isOpen = !isEmitida(this.pristine ?? form);
     // By its state alone it goes out as well.
     const otherTotal = isOpen && isEmitida(form) && this.otherTotal(this.shownTotal);

@@ -231,6 +231,19 @@ export const hasOtherLines = (stored: Factura, { detalles }: Factura): boolean =
 export const billsVehicle = ({ idreg, prestacion }: DetalleFactura): boolean =>
   !!prestacion && (idreg === NEW || Number(prestacion.idDetalleFactura) === Number(idreg));
 
+/** A vehicle that was put on the invoice here, and isn't stored with it yet. */
+export const isAdded = ({ idreg, idPrestacion }: DetalleFactura): boolean => idreg === NEW && !!idPrestacion;
+
+/** The line of a vehicle that costs something else by now; what was written on it stays. */
+export const repriced = (
+  line: DetalleFactura,
+  prestacion: DetalleFactura['prestacion'],
+  { baseImponible, importeIva, importeUnitario, tasas, total }: DetalleFactura,
+): DetalleFactura => ({
+  ...line,
+  ...{ baseImponible, importeIva, importeUnitario, prestacion, tasas, total },
+});
+
 /** What its lines come to. */
 export function totalesDe(
   row: Pick<Factura, 'tipo' | 'descuento' | 'tipoIrpf' | 'detalles'>,
