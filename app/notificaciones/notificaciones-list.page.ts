@@ -19,6 +19,12 @@ const NEARLY_ALL = 0.8;
   selector: 'app-notificaciones-list',
   imports: [...ListParts, LocalizePipe, ShowDirective, TranslatePipe],
   styles: `
+    /* On a telephone most of them are one line. */
+    @container list (width < 36rem) {
+      h3 {
+        font-size: var(--text-label);
+      }
+    }
     .nothing {
       font-size: var(--icon-large);
       opacity: var(--faint);

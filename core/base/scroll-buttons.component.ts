@@ -41,7 +41,7 @@ interface ScrollablePage {
     @if (page.allowScrollToTop && page.buildScrollToTopFabButton) {
       <ion-fab
         vertical="bottom"
-        horizontal="center"
+        horizontal="end"
         class="scroll-to-top"
         [style.display]="page.canScrollToTop ? 'block' : 'none'"
       >

@@ -73,7 +73,7 @@ const atWorkFirst = (a: ConductorRow, b: ConductorRow) =>
       font-size: var(--text-body);
     }
 
-    /* Two lines on a telephone: who, and below what they offer and for whom they drive. */
+    /* Two lines on a telephone: who, and below for whom they drive and what they offer, each from one edge. */
     @container list (width < 36rem) {
       h3.name {
         grid-column: main / arrow;
@@ -87,8 +87,11 @@ const atWorkFirst = (a: ConductorRow, b: ConductorRow) =>
         text-align: start;
       }
       .marks[rest] {
+        grid-area: 2 / main / auto / arrow;
+      }
+      .fleet ~ .marks[rest] {
         grid-area: 2 / end;
-        max-width: 42cqi;
+        width: 42cqi;
       }
       .about small {
         display: none;
@@ -136,8 +139,9 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
   readonly columns: ListColumns<ConductorRow> = {
     kind: { title: 'generic.role', icon: '', field: 'empresa?.entidad', width: '1.125rem' },
     state: { title: 'listSettings.estado', icon: '', field: 'estado', width: '1.125rem' },
-    name: { title: 'generic.nombreApellidos', field: 'user.nombre_apellidos', width: 'minmax(17rem, 22rem)' },
-    needs: { width: 'minmax(0, 24rem)' },
+    name: { title: 'generic.nombreApellidos', field: 'user.nombre_apellidos', width: 'minmax(17rem, 20rem)' },
+    needs: { width: 'minmax(0, 12rem)' },
+    taxi: { width: 'minmax(0, 12rem)' },
     role: {
       title: 'generic.role',
       field: 'user?.role?.name',
@@ -150,7 +154,7 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
       title: 'generic.flota',
       field: 'empresa?.flota?.nombre',
       cell: ({ empresa }) => empresa?.flota?.nombre,
-      width: 'minmax(9.5rem, 14rem)',
+      width: 'minmax(8.5rem, 14rem)',
       isRepeated: true,
       shown: () => !this.preferences.isGroupedBy('flota'),
     },

@@ -20,7 +20,7 @@ const ICONS: Record<number, { name: string; label: string }> = {
         <i start rowIcon="assets/icon/parada-taxi.svg"></i>
         <h3 [colorized]="filter">{{ parada.descripcion }}</h3>
         @if (parada.codigoPostal) {
-          <p [colorized]="filter">{{ parada.codigoPostal }}</p>
+          <p short [colorized]="filter">{{ parada.codigoPostal }}</p>
         }
         @if (parada.direccion) {
           <p [colorized]="filter">{{ parada.direccion }}</p>

@@ -16,8 +16,8 @@ import { TarifasService } from './tarifas.service';
     <list-frame [list]="this" help="precios-tarifas" [showAdd]="!isModal">
       <ng-template [listRow]="this" let-precio>
         <i start rowIcon="assets/icon/caja.svg"></i>
-        <h3 [colorized]="filter">{{ precio.tarifa?.descripcion }}</h3>
-        <p [colorized]="filter">{{ endText(precio, 'recogida') }} → {{ endText(precio, 'destino') }}</p>
+        <h3 [colorized]="filter">{{ endText(precio, 'recogida') }} → {{ endText(precio, 'destino') }}</h3>
+        <p [colorized]="filter">{{ precio.tarifa?.descripcion }}</p>
         <span end class="row-amount">{{ precio.precio | localize: 'currency' }}</span>
       </ng-template>
     </list-frame>

@@ -129,9 +129,9 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
       title: () => (this.facturasCobro ? 'empresas.cliente' : 'empresas.proveedor'),
       field: 'entidad.razonSocial',
       serverField: () => `empresa${this.facturasCobro ? 'Receptora' : 'Emisora'}.razonSocial`,
-      width: 'minmax(14rem, 22rem)',
+      width: 'minmax(17rem, 22rem)',
     },
-    pago: { title: 'generic.formaPago', icon: '', field: 'idPayment', width: '3rem' },
+    pago: { title: 'generic.formaPago', icon: '', field: 'idPayment', width: '1.5rem' },
     importe: { title: 'generic.importe', field: 'importeTotal', width: '7rem', isFigure: true },
   };
 

@@ -51,7 +51,8 @@ const OPEN: ApiSearchClause = ['closed', 'is', null];
     <list-frame
       [list]="this"
       help="call-center"
-      tracks="'icon title ai time' 'icon text ai time' / 20px minmax(0, 1fr) auto auto"
+      tracks="'icon title text ai time' / 20px clamp(13rem, 26cqi, 22rem) minmax(0, 1fr) 18px 4rem"
+      smallTracks="'icon title ai time' 'icon text ai time' / 20px minmax(0, 1fr) auto auto"
       [showAdd]="false"
     >
       <ng-template [listRow]="this" let-session>

@@ -21,7 +21,7 @@ import { personasSchema } from '../personas.schema';
     <list-frame
       [list]="this"
       help="pasajeros"
-      tracks="'icon name phone needs purse' / 18px minmax(0, max(19rem, 30cqi)) max(6.5rem, 14cqi) minmax(0, 1fr) 18px"
+      tracks="'icon name phone needs purse' / 18px minmax(0, 22rem) 7.5rem minmax(0, 1fr) 18px"
       smallTracks="'icon name needs phone purse' / 18px minmax(0, 1fr) auto auto 18px"
     >
       @if (showsCliente && cliente; as cliente) {

@@ -66,7 +66,12 @@ const NOW_AT = 1 / 3;
   templateUrl: './servicios-list.page.html',
   styles: `
     /* The names of towns need each pixel. */
-    @container list (width < 48rem) {
+    @media (pointer: fine) and (1024px <= width < 1280px) {
+      :host {
+        --side-menu: 212px;
+      }
+    }
+    @container list (width < 60rem) {
       :host ::ng-deep .list-tracks .list-row {
         column-gap: 6px;
       }
@@ -169,12 +174,14 @@ export class ServiciosListPage extends ListaViva {
     const { preferences } = this;
     const day = this.isGroupByRecogida ? ['', ''] : ['day ', '3.5rem '];
     const state = preferences.isGroupedBy('estado') ? ['', ''] : ['state ', '8px '];
-    const driver = preferences.isGroupedBy('conductor') ? ['', ''] : ['driver ', 'minmax(8rem, 12cqi) '];
-    const town = 'minmax(3rem, 16cqi)';
-    return `'type ${state[0]}vehicle ${day[0]}hour from arrow to ${driver[0]}left passed needs price payment number' / 18px ${state[1]}8px ${day[1]}3rem ${town} 14px ${town} ${driver[1]}3rem 18px minmax(1.25rem, 1fr) 18px 18px 5rem`;
+    const driver = preferences.isGroupedBy('conductor')
+      ? ['', '']
+      : ['driver ', 'clamp(6.5rem, 11cqi, 9rem) '];
+    const town = 'minmax(3rem, 13rem)';
+    return `'type ${state[0]}vehicle ${day[0]}hour from arrow to ${driver[0]}marks price payment number' / 18px ${state[1]}8px ${day[1]}3.5rem ${town} 14px ${town} ${driver[1]}minmax(3rem, 1fr) 18px 18px 5rem`;
   }
 
-  /** From where to where has the first line for itself; for others than staff each place has a line. */
+  /** From where to where shares the first line evenly; for others than staff each place has a line. */
   get smallTracks(): string {
     const hasDay = !this.isGroupByRecogida;
     if (!this.isStaff) {
@@ -182,7 +189,7 @@ export class ServiciosListPage extends ListaViva {
       return `'type state hour from from number number number' 'type vehicle arrow to needs passed price payment' 'type left left ${last} driver driver driver' / 18px 8px 3rem minmax(0, 1fr) auto 22px 22px 22px`;
     }
     const [below, more] = hasDay ? ['day', " 'type . left left . . . . . .'"] : ['left', ''];
-    return `'type state hour from arrow to to to to to' 'type vehicle ${below} driver driver needs passed price payment number'${more} / 18px 8px 3.1rem minmax(0, 1fr) 14px 18px 18px 18px 18px 4.25rem`;
+    return `'type state hour from from from arrow to to to' 'type vehicle ${below} driver driver needs passed price payment number'${more} / 18px 8px 3.4rem minmax(0, 1fr) 18px 18px 18px 18px 18px minmax(0, 1fr)`;
   }
 
   override formatGroup(group: RowGroup<PrestacionRow>): GroupTitle {

@@ -200,7 +200,7 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
   }
   private readonly wideColumns = this.columnsOf([
     ...['20px', 'minmax(200px, 1fr)', '122px', '36px'],
-    ...['130px', '58px', 'minmax(132px, 0.6fr)', '60px'],
+    ...['130px', '70px', 'minmax(132px, 0.6fr)', '72px'],
   ]);
   private readonly briefColumns = this.columnsOf([
     ...['18px', 'minmax(120px, 1fr)', '104px', '32px'],

@@ -19,6 +19,7 @@ import { TurnosService } from '../turnos.service';
       display: flex;
       gap: var(--space-1);
       margin: 0;
+      min-width: max-content;
     }
     .dias span {
       border-radius: var(--radius);

@@ -24,7 +24,7 @@ const [VEHICULO, CLIENTE, PERSONA] = VEHICULO_BLOQUES;
           <span [colorized]="filter">{{ row.licencia }}</span>&ngsp;
           <span [colorized]="filter">{{ row.descripcion }}</span>
         </h3>
-        <p [colorized]="filter">{{ row.matricula }}</p>
+        <p short [colorized]="filter">{{ row.matricula }}</p>
         <atributos-chips rest [bloques]="bloques" [idFlota]="idFlotaOf(row)" [row]="row" />
         @if (service.user.isSuper && filterProperty(row.empresa?.flota?.nombre)) {
           <p whole [colorized]="filter">{{ row.empresa?.flota?.nombre }}</p>

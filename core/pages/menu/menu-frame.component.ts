@@ -88,7 +88,7 @@ addIcons({ close });
       }
     </div>
     <div class="menu-body">
-      <ion-list lines="none">
+      <ion-list lines="none" [class.hidden]="!help && !hasActions">
         @if (help) {
           <help-item
             [idx]="help"
@@ -138,4 +138,9 @@ export class MenuFrame {
   @Input() help?: string;
   /** The colour of a state by which the list can be searched. */
   @Input() estadoColor?: (estado: unknown) => string;
+
+  /** Without any, no line is drawn under them. */
+  get hasActions(): boolean {
+    return this.menu.actions.some(({ visible }) => visible);
+  }
 }
