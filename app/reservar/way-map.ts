@@ -7,12 +7,15 @@ import { toGoogleBounds } from '@app/mapas/shared/lat-lng';
 import type { MapView } from '@app/mapas/shared/map-view';
 import { MapMarkerHandle } from '@app/mapas/shared/marker-handle';
 import { type AnyRoute, decodeRoutePath } from '@app/mapas/shared/route-converters';
+import type { MiDireccion } from '@app/mi-perfil/direcciones/direccion.model';
 import { ThemeService } from '@core/themes/theme.service';
 import type { End } from './reglas/ends';
-import type { Way } from './way';
+import { positionOf, type Way } from './way';
 
 /** From here on streets have names. */
 const STREET_ZOOM = 15;
+/** All of a town. */
+const TOWN_ZOOM = 13;
 /** Pixels around a route on the map; above it lies what is known of it. */
 const MARGIN = { top: 120, right: 80, bottom: 80, left: 80 };
 
@@ -45,7 +48,7 @@ export class WayMap {
     this.draw();
   }
 
-  /** The line, and all of it in sight; without one the first end, or at least the town. */
+  /** The line, and all of it in sight; without one the first end, or at least the town of the fleet or the client. */
   draw(): void {
     const { map } = this;
     const { markerDestino, markerRecogida, trip } = this.way;
@@ -64,6 +67,15 @@ export class WayMap {
       map.setZoom(Math.max(STREET_ZOOM, map.getZoom() ?? 0));
       map.panTo(position);
     } else if (this.townBounds) map.fitBounds(this.townBounds);
+    else if (this.home) {
+      map.setZoom(TOWN_ZOOM);
+      map.panTo(this.home);
+    }
+  }
+
+  private get home() {
+    const address = this.way.trip.user.user?.['direccion'] as MiDireccion | null | undefined;
+    return positionOf(address?.ubicacion);
   }
 
   /** Where the fleet drives: an address is looked for there, and not at sea. */

@@ -60,7 +60,7 @@ export interface AddressSearch {
   answer(direccion?: unknown): void;
 }
 
-function positionOf(place: unknown): LatLngLiteral | undefined {
+export function positionOf(place: unknown): LatLngLiteral | undefined {
   const position = toLatLngLiteral(place as LatLngLiteral);
   return isRead(position) ? position : undefined;
 }

@@ -44,7 +44,7 @@ import { UserService } from './user.service';
       margin: 0;
     }
     ion-card-title {
-      font-size: 1.1rem;
+      font-size: var(--text-large);
     }
     ion-label {
       font-size: var(--text-body);

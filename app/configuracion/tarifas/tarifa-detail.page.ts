@@ -16,7 +16,7 @@ import { TarifasService } from './tarifas.service';
       <app-input formControlName="descripcion" label="common.descripcion" required />
       <app-toggle formControlName="usarEnFestivos" icon="calendar-outline" label="tarifa.usarEnFestivos" />
       <horario-fields [row]="row" />
-      <record-section does>
+      <record-section class="ticks" does title="turno.dias">
         @for (dia of dias; track dia) {
           <app-checkbox [formControlName]="dia" [label]="'common.' + dia" />
         }

@@ -62,7 +62,7 @@ import { TurnosService } from '../turnos.service';
       <app-input formControlName="descripcion" icon="bookmark" label="common.descripcion" />
 
       @if (isWeekly(row)) {
-        <record-section does>
+        <record-section class="ticks" does title="turno.dias">
           @for (dia of dias; track dia) {
             <app-checkbox [formControlName]="dia" [label]="'common.' + dia" />
           }

@@ -21,6 +21,10 @@ import type { Subscription } from 'rxjs';
       font-weight: 650;
       margin: 0;
     }
+    /* Title, fields and buttons share one edge. */
+    :host ::ng-deep .control.control {
+      padding-inline: 0;
+    }
     .answers {
       display: flex;
       flex-flow: row-reverse wrap;
