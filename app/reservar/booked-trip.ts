@@ -15,7 +15,7 @@ import { ServiciosService } from '@app/servicios/servicios.service';
 import type { AbstractBaseClass } from '@core/base/abstract-base-class';
 import { ATTR_ENTIDAD, REQUIRED_OF } from '@core/constants/attributes';
 import { UBICACION_MI_DIRECCION } from '@core/constants/places';
-import { IMPORTE_PRECIO_CERRADO, TIPO_SERVICIO_RESERVA } from '@core/constants/trips';
+import { IMPORTE_PRECIO_CERRADO, SERVICIO_EN_CURSO, TIPO_SERVICIO_RESERVA } from '@core/constants/trips';
 import type { JsonFieldDefinition } from '@core/controls/json-fields/json-field';
 import { NEW } from '@core/entity/entity-schema';
 import { deepClone } from '@core/util/deep';
@@ -122,6 +122,11 @@ export class BookedTrip {
   /** Asked for by a client, not begun by a driver. */
   get isOrdered(): boolean {
     return isOrdered(this.row);
+  }
+  /** Somebody is in the taxi, or was: nobody refuses such a ride any more. */
+  get hasBegun(): boolean {
+    const { pristine } = this.page.record();
+    return !!pristine && pristine.idreg !== NEW && Number(pristine.estado) >= SERVICIO_EN_CURSO;
   }
   /** Once a taxi has been given to it one says where it goes, but no longer where and when it comes. */
   get isPickupFixed(): boolean {

@@ -55,6 +55,20 @@ describe('The price of a booking', () => {
     await settle();
     expect([price.validFechaRecogida, vehicle.importe]).toEqual([true, 20]);
   });
+
+  it.each([
+    [1, false],
+    [7, true],
+  ])('says nothing against a ride that has begun: in state %s it can be: %s', async (estado, canBe) => {
+    const { found, price, prices, trip } = samplePrice({ estado });
+    trip.page.record().pristine ??= pristineCopy(trip.row);
+    found();
+    void price.validateFechaRecogidaToBackend();
+    await settle();
+    prices.open[0].answer(undefined);
+    await settle();
+    expect(price.validFechaRecogida).toBe(canBe);
+  });
 });
 
 it('A coupon that is added while the price is being asked for goes with the booking', async () => {

@@ -139,8 +139,8 @@ export class Price {
       if (!isNewest() || this.lacksWay) return undefined;
       trip.validationRequired = false;
       sent = this.vehicles.availablePrestaciones.map((vehicle) => ({ ...vehicle }));
-      return trip.service.validateFecha<DateAnswer>(trip.row, silent, (reason) => {
-        if (isNewest()) this.fechaRefusal = reason;
+      return trip.service.validateFecha<DateAnswer>(trip.row, silent || trip.hasBegun, (reason) => {
+        if (isNewest() && !trip.hasBegun) this.fechaRefusal = reason;
       });
     };
     // What is shown next is measured against the trip as it was stored.
@@ -150,7 +150,7 @@ export class Price {
     // What was chosen meanwhile may cost something else.
     if (answer && trip.validationRequired) return this.validateFechaRecogidaToBackend(silent);
     trip.validationRequired = !answer;
-    this.fecha = answer ? 'accepted' : this.lacksWay ? 'waits' : 'refused';
+    this.fecha = answer || trip.hasBegun ? 'accepted' : this.lacksWay ? 'waits' : 'refused';
     if (answer) this.takePrices(answer, sent);
     trip.page.guide();
   }

@@ -15,7 +15,7 @@ import { agreedPrice, arrivals, cancelTrip, pick, STEPS, takeStep, TOO_LATE } fr
 import { minutesAhead, priceRules, refusalOf } from '../trips/terms.ts';
 import { ticket } from '../trips/ticket.ts';
 import { tripsOf } from '../trips/visible.ts';
-import { CLOSED, DONE, METER, QUOTE, RUNNING, TARIFF } from '../trips/codes.ts';
+import { CLOSED, DONE, METER, QUOTE, TARIFF } from '../trips/codes.ts';
 
 type Body = Values & { prestaciones?: Values[] };
 
@@ -211,10 +211,8 @@ export const validateDireccion = action<AddressCheck>(
     const stored = store.table('ubicaciones').get(idUbicacion) as Row;
     // Who wants a taxi at once is told at once whether there is one; a booking's hour is asked for later.
     const recogida = servicio['tipo'] === 2 ? timestamp() : null;
-    // A ride under way ends wherever it does.
-    const isRunning = store.table('servicios').get(servicio['idreg'])?.['estado'] === RUNNING;
     const asked = { ...servicio, [`${step}IdUbicacion`]: idUbicacion, recogida };
-    const refusal = isRunning ? undefined : refusalOf(store, asked);
+    const refusal = refusalOf(store, asked);
     if (refusal) throw apiError(400, 474, refusal);
     return {
       valid: true,

@@ -201,6 +201,17 @@ const REFUSALS: readonly (readonly [string, string, string])[] = [
     'No provider has this referral code.',
   ],
 
+  [
+    'Este servicio ya tiene taxi: la recogida no se puede cambiar.',
+    "Aquest servei ja té taxi: no se'n pot canviar la recollida.",
+    'This service already has a taxi: its pickup cannot be changed.',
+  ],
+  [
+    'Este conductor ya lleva otro vehículo de este servicio.',
+    "Aquest conductor ja porta un altre vehicle d'aquest servei.",
+    'This driver already has another vehicle of this service.',
+  ],
+
   // Money
   [
     'Este servicio ya está pagado o facturado: no se puede cambiar el cliente.',

@@ -6,7 +6,7 @@ import { toPoint } from '../town/geometry.ts';
 import { theTown } from '../town/town.ts';
 import { positionOf } from './route.ts';
 import { fleetsFor } from './people.ts';
-import { BOOKING, REQUEST } from './codes.ts';
+import { BOOKING, REQUEST, RUNNING } from './codes.ts';
 
 /** What a fleet has set in its configuration, as bookings have to obey it. */
 
@@ -130,6 +130,8 @@ interface Town {
 
 /** Why none of the fleets that could take the trip does so. Without a date it is asked for its places alone. */
 export function refusalOf(store: Store, trip: Trip): string | undefined {
+  // A ride that has begun ends wherever it does.
+  if (Number(store.table('servicios').get(trip['idreg'])?.['estado']) >= RUNNING) return undefined;
   const reasons = ownersOf(store, trip).map(
     (idFlota) =>
       (trip['recogida'] ? blockOf(store, trip, idFlota) : undefined) ??
