@@ -56,7 +56,7 @@ const FEW = 4;
             @if (hub.flotas.flotaPredeterminada; as flota) {
               {{ flota.nombre }}
             } @else {
-              <span class="ask">{{ 'flotas.selectFlota' | translate }}</span>
+              {{ 'flotas.selectFlota' | translate }}
             }
           </button>
         }

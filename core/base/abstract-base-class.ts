@@ -388,16 +388,16 @@ export abstract class AbstractBaseClass {
       : { ...button, text: this.translate.instant(button.text) };
   }
 
-  /** The answer that stands out is the one that keeps or finishes. */
+  /** Yes stands out: in the colour of what is to be done, or in red where something may be lost. */
   private questionButtons(
     NoButtonId = 'AlertButtonNo',
     YesButtonId = 'AlertButtonYes',
     isRisky = false,
   ): AlertButton[] {
-    const [no, yes] = isRisky ? ['main', 'plain'] : ['plain', 'main'];
+    const cssClass = isRisky ? 'risky' : 'main';
     return [
-      { id: NoButtonId, text: this.translate.instant('buttons.no'), role: 'cancel', cssClass: no },
-      { id: YesButtonId, text: this.translate.instant('buttons.yes'), role: CONFIRMED, cssClass: yes },
+      { id: NoButtonId, text: this.translate.instant('buttons.no'), role: 'cancel' },
+      { id: YesButtonId, text: this.translate.instant('buttons.yes'), role: CONFIRMED, cssClass },
     ];
   }
 

@@ -331,9 +331,9 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
   ): Observable<boolean> {
     const { confirm, header, message } = query.model.detail.confirmDelete;
     if (!confirm) return this.removeRow(query, row, options);
-    return defer(() =>
-      this.showAlert({ header, message, YesNo: true, isRisky: true, cssClass: 'deletes' }),
-    ).pipe(switchMap((yes) => (yes ? this.removeRow(query, row, options) : of(false))));
+    return defer(() => this.showAlert({ header, message, YesNo: true, isRisky: true })).pipe(
+      switchMap((yes) => (yes ? this.removeRow(query, row, options) : of(false))),
+    );
   }
 
   /** Deletes the row; lists take it out when `deleted` reaches them. */

@@ -41,6 +41,9 @@ const CATALOGUE: readonly (readonly [Kind, string, string, number, string, strin
   ['Zona', 'bajasEmisiones', 'Zona de bajas emisiones', BOOLEAN, 'leaf-outline', 'success', true],
 ];
 
+/** What tells those with the same icon apart. */
+const CODES: Record<string, string> = { ingles: 'EN', frances: 'FR' };
+
 export const atributos = entity({
   plural: 'atributos',
   singular: 'atributo',
@@ -61,7 +64,7 @@ export const atributos = entity({
     CATALOGUE.map(([kind, attrName, labelName, tipo, icono, color, global], index) => ({
       attrName,
       labelName,
-      codigo: labelName.slice(0, 3).toUpperCase(),
+      codigo: CODES[attrName] ?? labelName.slice(0, 3).toUpperCase(),
       icono,
       color,
       entidad: KINDS[kind],

@@ -42,12 +42,20 @@ import { FlotasService } from '../flotas.service';
       border-radius: var(--radius);
       color: inherit;
       cursor: pointer;
-      display: flex;
+      display: inline-grid;
       flex: none;
       font: inherit;
       font-size: var(--text-body);
       min-height: calc(var(--bar) - 12px);
       padding-inline: var(--space-3);
+    }
+    /* As wide as when it is chosen, so that its neighbours stay. */
+    button::after {
+      content: attr(data-name);
+      font-weight: 650;
+      height: 0;
+      overflow: hidden;
+      visibility: hidden;
     }
     button:hover {
       background: var(--hover);
@@ -67,7 +75,12 @@ import { FlotasService } from '../flotas.service';
     @if (service.allFlotas.length > 1) {
       <div class="fleets">
         @for (flota of service.allFlotas; track flota.idreg) {
-          <button type="button" [attr.aria-pressed]="flota.idreg === selected" (click)="choose(flota)">
+          <button
+            type="button"
+            [attr.data-name]="flota.nombre"
+            [attr.aria-pressed]="flota.idreg === selected"
+            (click)="choose(flota)"
+          >
             {{ flota.nombre }}
           </button>
         }

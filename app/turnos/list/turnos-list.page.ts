@@ -37,7 +37,7 @@ import { TurnosService } from '../turnos.service';
     <list-frame [list]="this" help="turnos" [showAdd]="canDetail">
       <ng-template [listRow]="this" let-turno>
         <i start rowIcon="assets/icon/turnos.svg"></i>
-        <h3 [colorized]="filter">
+        <h3 class="row-number" [colorized]="filter">
           {{ isWeekly(turno) ? turno.horaInicio : (turno.inicio | localize: 'DD MMM YYYY HH:mm') }} →
           {{ isWeekly(turno) ? turno.horaFin : (turno.final | localize: 'DD MMM YYYY HH:mm') }}
         </h3>

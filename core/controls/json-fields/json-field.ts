@@ -47,6 +47,10 @@ export function definitionOf(field: JsonFieldView): JsonFieldDefinition {
 export const isShown = ({ type, value }: JsonFieldView): boolean =>
   type === 'boolean' ? value === true : value !== null && value !== '' && value !== 0;
 
+/** What a chip says beside its icon: nothing, unless another attribute has the same one, as languages do. */
+export const besideIcon = ({ id, icon, code }: JsonFieldDefinition, among: readonly JsonFieldDefinition[]) =>
+  among.some((other) => other.id !== id && other.icon?.name === icon?.name) ? code : '';
+
 /** The icon's file and size for a style: drawn as a mask, it takes the colour of the text around it. */
 export const iconStyle = ({ icon }: JsonFieldDefinition): string =>
   icon?.name

@@ -19,6 +19,7 @@ import { DatetimeComponent } from '../datetime/datetime.component';
 import { editedText, NumericSettings, readNumber } from '../numeric-text';
 import { focusedNative, selectOnEntry } from '../text-field';
 import {
+  besideIcon,
   definitionOf,
   iconStyle,
   JsonFieldDefinition,
@@ -102,6 +103,7 @@ export class JsonFieldsEditorComponent extends AbstractComponent implements Cont
   sourceValues: JsonValues = {};
   parseError?: unknown;
 
+  protected readonly besideIcon = besideIcon;
   protected readonly iconStyle = iconStyle;
   protected readonly invalid = INVALID.join(' ');
   private sorted: JsonFieldDefinition[] = [];

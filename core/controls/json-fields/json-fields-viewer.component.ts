@@ -13,6 +13,7 @@ import {
 } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import {
+  besideIcon,
   definitionOf,
   iconStyle,
   isShown,
@@ -153,9 +154,9 @@ export class JsonFieldsViewerComponent implements OnChanges, OnDestroy {
     const color = off ? 'medium' : (this.colorized && field.color) || 'dark';
     return {
       field,
-      text: !flag ? `${label}: ${value}` : icon ? '' : code || label,
+      text: !flag ? `${label}: ${value}` : icon ? besideIcon(field, this.fields) : code || label,
       title: flag ? label : null,
-      css: `chip${filled ? ' chip-filled' : ''}${off ? ' chip-off' : ''}${icon ? ' chip-icon' : ''}${quiet ? ' chip-quiet' : ''}`,
+      css: `chip${filled ? ' chip-filled' : ''}${off ? ' chip-off' : ''}${icon ? ' chip-icon' : ''}${this.wanted ? (quiet ? ' chip-quiet' : ' chip-asked') : ''}`,
       style: `--chip:var(--ion-color-${color})${iconStyle(field)}`,
       ticks: flag && this.showUnchecked && this.fieldClickable,
     };

@@ -123,6 +123,16 @@ describe('attribute objects', () => {
       expect((fixture.nativeElement as HTMLElement).textContent).toContain('common.none');
     });
 
+    it('tells those that share an icon apart by their codes', () => {
+      const icon = (name: string) => ({ name, size: { width: '16px', height: '16px' } });
+      const languages: JsonFieldDefinition[] = [
+        { id: 1, key: 'a', label: 'A', type: 'boolean', code: 'EN', icon: icon('language') },
+        { id: 2, key: 'b', label: 'B', type: 'boolean', code: 'FR', icon: icon('language') },
+        { id: 3, key: 'c', label: 'C', type: 'boolean', code: 'WIF', icon: icon('wifi') },
+      ];
+      expect(show({ definitions: languages, jsonValue: { a: true, c: true } })).toEqual(['EN', '']);
+    });
+
     it.each([
       [undefined, []],
       [null, ['B: 4', 'A']],

@@ -53,7 +53,8 @@ addIcons({ close });
     }
     .menu-title {
       align-items: center;
-      background: var(--header-background-color);
+      background: var(--head);
+      box-shadow: inset 0 -1px var(--head-line);
       color: var(--header-text-color, #fff);
       display: flex;
       flex: none;
