@@ -59,6 +59,9 @@ export class PresupuestoDetailPage extends AppDetailComponent<Presupuesto> {
   /** The button whose work is under way. */
   running?: FooterButton;
 
+  override get headerName(): string {
+    return this.pristine?.numero ?? '';
+  }
   get user() {
     return this.service.user;
   }
