@@ -426,9 +426,25 @@ test('the console comes back as it was arranged, also on another screen, and an 
   await page.mouse.move(1500, 500, { steps: 12 });
   await page.mouse.up();
   await expect.poll(async () => Math.round((await box('fleet')).x / 10)).toBe(150);
+
+  // The operators take what they need, and their boundary is dragged from there.
+  const pair = desk.screen.locator('app-call-center-interactions');
+  const operators = pair.locator('app-call-center-operadores');
+  const height = async () => Math.round((await operators.boundingBox())!.height);
+  const before = await height();
+  expect(before).toBeLessThan((await box('calls')).height * 0.8);
+  const boundary = (await pair.locator('.resizer').first().boundingBox())!;
+  const [x, y] = [boundary.x + 40, boundary.y + boundary.height / 2];
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move(x, y + 60, { steps: 6 });
+  await page.mouse.up();
+  await expect.poll(async () => Math.abs((await height()) - before - 60)).toBeLessThan(5);
+
   await page.reload();
   await expect(desk.trips.locator('.list-row').first()).toBeVisible();
   expect(Math.round((await box('fleet')).x / 10)).toBe(150);
+  expect(Math.abs((await height()) - before - 60)).toBeLessThan(5);
 
   await page.keyboard.press('Control+2');
   await expect(desk.trips).toBeHidden();

@@ -242,6 +242,7 @@ export class MapsMap extends MVCObject implements google.maps.Map {
       this.root.style.background = land;
       this.scene.changed();
     } else if (key === 'draggableCursor') this.showCursor();
+    else if (key === 'isFractionalZoomEnabled') this.view.setConstrainResolution(!this.get(key));
     else if (key === 'maxZoom' || key === 'minZoom') {
       this.view.setMaxZoom(Number(this.get('maxZoom') ?? MOST_ZOOM));
       this.view.setMinZoom(Number(this.get('minZoom') ?? 0));

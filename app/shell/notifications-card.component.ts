@@ -5,10 +5,11 @@ import { NotificationsService } from '@core/realtime/notifications.service';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { TranslatePipe } from '@ngx-translate/core';
 import { filter } from 'rxjs';
+import { VoiceIpService } from '../voice-ip/voice-ip.service';
 
 /**
  * Says in the corner that notifications have come, and how many wait. Whoever works goes on working: it takes no focus,
- * moves nothing and stays until it is answered, or all are attended to.
+ * moves nothing and stays until it is answered, or all are attended to. While somebody rings it makes way.
  */
 @Component({
   selector: 'notifications-card',
@@ -18,7 +19,7 @@ import { filter } from 'rxjs';
   host: { '(mousedown)': '$event.preventDefault()', '(keydown.escape)': 'goBack($event)' },
   template: `
     <div role="status">
-      @if (push.alertActive) {
+      @if (push.alertActive && !voiceIp.ringing.length) {
         <section [class.in-bar]="isInBar">
           <div class="news">
             <h2>
@@ -53,6 +54,7 @@ import { filter } from 'rxjs';
 })
 export class NotificationsCard extends AbstractComponent {
   readonly push = inject(NotificationsService);
+  readonly voiceIp = inject(VoiceIpService);
 
   /** A page that fills the window has no corner where nobody works, but an empty bar. */
   get isInBar(): boolean {

@@ -4,6 +4,7 @@ import { SideMenu } from '@core/pages/menu/side-menu.component';
 import { Panel, PanelGrid } from '@core/pages/panels/panel-grid.component';
 import { CallCenterInteractionsMenuComponent } from '../menus/call-center-interactions-menu.component';
 import { PanelsHost } from '@core/pages/panels/panels-host';
+import type { PanelLine } from '@core/pages/panels/panels-layout';
 import { createPreferences, type InteractionsPanelsLayout } from '../reglas/layout';
 import { CallCenterOperadoresComponent } from './call-center-operadores.component';
 import { CallCenterSessionsComponent } from './call-center-sessions.component';
@@ -40,7 +41,7 @@ const [LOW, DIVIDED] = [640, 480];
   template: `
     <page-header title="Call Center" [page]="this" />
     <div class="page-child">
-      <panel-grid [layout]="layout" [line]="line" (kept)="emitLayoutChange()">
+      <panel-grid snug [layout]="layout" [line]="line" (kept)="emitLayoutChange()">
         <app-call-center-operadores
           panel="operadores"
           [contrastarTitulos]="contrastarTitulos"
@@ -76,31 +77,11 @@ export class CallCenterInteractionsComponent extends PanelsHost<InteractionsPane
   @Input() set interactionsLayout(record: InteractionsPanelsLayout) {
     this.setLayout(record, false, false);
   }
-  /** One below the other would show neither. */
-  private isLow = false;
   @Output() readonly interactionsLayoutChange = new EventEmitter<InteractionsPanelsLayout>();
 
-  private readonly size = new ResizeObserver(([{ contentRect }]) => {
-    const { height, width } = contentRect;
-    const isLow = height < LOW && width >= DIVIDED;
-    // Out of sight it has no size, and stays as it is.
-    if (!height || isLow === this.isLow) return;
-    this.isLow = isLow;
-    this.zone.run(() => this.updateLine());
-  });
-
-  protected override updateLine(): void {
-    super.updateLine();
-    if (this.isLow) this.line = 'row';
-  }
-
-  override ngAfterViewInit(): void {
-    super.ngAfterViewInit();
-    this.size.observe(this.elementRef.nativeElement);
-  }
-  override ngOnDestroy(): void {
-    this.size.disconnect();
-    super.ngOnDestroy();
+  /** One below the other would show neither. */
+  protected override lineIn(width: number, height: number): PanelLine | undefined {
+    return height < LOW && width >= DIVIDED ? 'row' : undefined;
   }
 
   emitLayoutChange(): void {

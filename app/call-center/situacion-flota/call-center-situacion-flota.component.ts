@@ -10,7 +10,11 @@ import { Panel, PanelGrid } from '@core/pages/panels/panel-grid.component';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CallCenterSituacionFlotaMenuComponent } from '../menus/call-center-situacion-flota-menu.component';
 import { PanelsHost } from '@core/pages/panels/panels-host';
+import type { PanelLine } from '@core/pages/panels/panels-layout';
 import { createPreferences, type SituacionFlotaPanelsLayout } from '../reglas/layout';
+
+/** Pixels that list and map need beside each other. */
+const DIVIDED = 800;
 
 /** Who drives for the default fleet, and where. */
 @Component({
@@ -82,6 +86,11 @@ export class CallCenterSituacionFlotaComponent extends PanelsHost<SituacionFlota
 
   emitLayoutChange(): void {
     this.situacionFlotaLayoutChange.emit(structuredClone(this.layout));
+  }
+
+  /** Half of a narrow, high panel is no map. */
+  protected override lineIn(width: number, height: number): PanelLine | undefined {
+    return width < DIVIDED && height > width ? 'column' : undefined;
   }
 
   override get menuId(): string {

@@ -182,6 +182,8 @@ export class SituacionFlotaMapPage extends AbstractComponent {
     const { map, driverWindow } = this;
     const googleMap = map.googleMap!;
     this.started = map;
+    // Between two whole steps all vehicles may just fit.
+    googleMap.set('isFractionalZoomEnabled', true);
     const { lastView } = this.service;
     if (this.wantedBounds) this.applyBounds();
     else if (lastView && lastView.idFlota === this.idFlotaPredeterminada)

@@ -77,6 +77,8 @@ export class PanelGrid implements AfterViewInit, OnChanges, OnDestroy {
   /** All in one line, whatever the distribution. */
   @Input() line?: PanelLine;
   @Input({ transform: booleanAttribute }) resizable = true;
+  /** Until somebody moves the boundary, the upper one of two panels takes no more than it needs, and half at most. */
+  @Input({ transform: booleanAttribute }) snug = false;
   /** A boundary has been dragged, or the shares are equal again: time to store the layout. */
   @Output() readonly kept = new EventEmitter<PanelsLayout>();
   @ViewChild('container', { static: true }) private container!: ElementRef<HTMLElement>;
@@ -110,8 +112,9 @@ export class PanelGrid implements AfterViewInit, OnChanges, OnDestroy {
 
   ngAfterViewInit(): void {
     // Boundaries follow the size of the whole; the shares stay.
-    this.observer = new ResizeObserver(() => this.updateSlotsResizersPosition());
+    this.observer = new ResizeObserver(() => this.currentResize || this.updateSlotsResizersPosition());
     this.observer.observe(this.container.nativeElement);
+    if (this.snug) for (const panel of this.container.nativeElement.children) this.observer.observe(panel);
   }
 
   ngOnDestroy(): void {
@@ -147,7 +150,19 @@ export class PanelGrid implements AfterViewInit, OnChanges, OnDestroy {
     const tracks = (fractions: number[]) => fractions.map((share) => `minmax(0, ${share}fr)`).join(' ');
     const { style } = this.container.nativeElement;
     style.gridTemplateColumns = tracks(column);
-    style.gridTemplateRows = tracks(row);
+    style.gridTemplateRows = this.isSnug ? 'fit-content(50%) minmax(0, 1fr)' : tracks(row);
+  }
+
+  private get isSnug(): boolean {
+    const { row } = this.layout.fractions;
+    return this.snug && !this.currentResize && row.length === 2 && row[0] === row[1];
+  }
+
+  /** Dragging begins with the shares that one sees. */
+  private takeShares() {
+    if (!this.isSnug) return;
+    const rows = getComputedStyle(this.container.nativeElement).gridTemplateRows.split(' ').map(parseFloat);
+    this.layout.fractions.row = rows.map((height) => (2 * height) / (rows[0] + rows[1]));
   }
 
   /** On the next turn, when the grid has taken its new shape. */
@@ -166,6 +181,7 @@ export class PanelGrid implements AfterViewInit, OnChanges, OnDestroy {
   onMouseDown(event: PointerEvent, resizer: PanelResizer): void {
     event.preventDefault();
     event.stopPropagation();
+    this.takeShares();
     this.currentResize = startPanelResize(
       event,
       this.layout.fractions,

@@ -10,8 +10,20 @@ import type { PanelsChoice } from './panels-menu';
 export abstract class PanelsHost<Layout extends PanelsLayout> extends AbstractComponent {
   abstract layout: Layout;
   override callCenter = true;
-  /** On a telephone they stand above each other, whatever was chosen. */
+  /** On a telephone they stand above each other, and elsewhere as the panel's shape wants it, whatever was chosen. */
   line?: PanelLine;
+  private shape?: PanelLine;
+  private readonly size = new ResizeObserver(([{ contentRect }]) => {
+    const { height, width } = contentRect;
+    // Out of sight it has no size, and stays as it is.
+    const shape = height ? this.lineIn?.(width, height) : this.shape;
+    if (shape === this.shape) return;
+    this.shape = shape;
+    this.zone.run(() => this.updateLine());
+  });
+
+  /** The only line in which both can be used, if so many pixels leave no choice. */
+  protected lineIn?(width: number, height: number): PanelLine | undefined;
 
   override ngOnInit(): void {
     super.ngOnInit();
@@ -19,8 +31,18 @@ export abstract class PanelsHost<Layout extends PanelsLayout> extends AbstractCo
     this.follow(fromEvent(breakpointQuery('sm', 'down'), 'change'), () => this.updateLine());
   }
 
-  protected updateLine(): void {
-    this.line = breakpointQuery('sm', 'down').matches ? 'column' : undefined;
+  override ngAfterViewInit(): void {
+    super.ngAfterViewInit();
+    this.size.observe(this.elementRef.nativeElement);
+  }
+
+  override ngOnDestroy(): void {
+    this.size.disconnect();
+    super.ngOnDestroy();
+  }
+
+  private updateLine(): void {
+    this.line = this.shape ?? (breakpointQuery('sm', 'down').matches ? 'column' : undefined);
   }
 
   /** Takes what the record has; with `reset` all shares are equal again. */
