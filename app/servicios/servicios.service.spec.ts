@@ -236,6 +236,18 @@ describe('the trips service', () => {
       expect([await paid, ages]).toEqual([undefined, [expect.any(Number)]]);
     });
 
+    it('leaves a price alone that somebody has paid while another one was typed', async () => {
+      signIn('admin');
+      const trip = sampleTrip({ estado: 8 }, { importe: 20, ...drivenBy(51, 6) });
+      const importe = async () => ({ importe: 30 });
+      const host = { servicios, dialogs: { ...dialogs, importe } };
+      const edited = runVehicleAction(host, 'servicios.edit.importe', trip, trip.prestaciones![0]);
+      const paid = sampleTrip({ estado: 8 }, { importe: 20, pagada: 1, ...drivenBy(51, 6) });
+      (await asked('servicio?id=70')).flush(paid);
+      await answerAlert('AlertButtonAceptar');
+      expect(await edited).toBeUndefined();
+    });
+
     it('shows the trip as it is once its quote is sent', async () => {
       signIn('admin');
       const trip = sampleTrip({}, { importe: 20, detallePresupuesto: { idPresupuesto: 4 } });

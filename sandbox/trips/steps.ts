@@ -31,6 +31,7 @@ const STATES = [
   ...['realizada', 'anulada'],
 ];
 const [FREE, BUSY] = [1, 3];
+const SUPER = 2;
 /** With these a fleet takes on what several could have. */
 const TAKES_ON = ['servicios.confirmar', 'servicios.asignar', 'servicios.asignarDisponible'];
 
@@ -115,8 +116,10 @@ const collected = (idPayment: number): Step => ({
   tells: tellPaid,
 });
 
+/** What was paid only super users put right, and what was billed is put right on its invoice. */
 const edited = (field: string, ...names: string[]): Step => ({
-  unless: ({ vehicle }) => !!vehicle['idDetalleFactura'],
+  unless: ({ vehicle, by }) =>
+    !!vehicle['idDetalleFactura'] || (!!vehicle['pagada'] && !!by && by['idAbstractRole'] !== SUPER),
   changes: ({ sent }) => pick(sent, ...names),
   tells: (taking) => {
     const { store, trip, vehicle, sent, by } = taking;

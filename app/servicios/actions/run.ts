@@ -1,6 +1,7 @@
 import { isUncertain } from '@core/api/api-error';
 import { toAsync } from '@core/util/streams';
 import { goOnWith, isTold } from '@core/util/told';
+import { MONEY_EDITS } from '../reglas/edits';
 import type { Prestacion, Servicio } from '../servicio.model';
 import type { ServiciosService } from '../servicios.service';
 import { askOnNewest } from './show-trip';
@@ -45,8 +46,12 @@ export function runVehicleAction(
 ): Promise<Servicio | undefined> {
   const copies = { servicio: servicios.clone(servicio), prestacion: servicios.clone(prestacion) };
   const run: VehicleRun = { servicios, dialogs, ...copies };
+  const mayEdit = MONEY_EDITS[name];
   const isPossible = (now: { servicio: Servicio; prestacion?: Prestacion }) =>
-    !!now.prestacion && servicios.prestacionCanAction(now.servicio, now.prestacion, name);
+    !!now.prestacion &&
+    (mayEdit
+      ? mayEdit(servicios.context(), now.servicio, now.prestacion)
+      : servicios.prestacionCanAction(now.servicio, now.prestacion, name));
   return go(VEHICLE_STEPS[name], run, isPossible, (options) =>
     servicios.prestacionDoAction(name, run.servicio, run.prestacion, options),
   );

@@ -91,6 +91,15 @@ export function canEditImporte({ user }: TripContext, servicio: Servicio, presta
 export const canEditFormaPago = ({ user }: TripContext, { idDetalleFactura }: Prestacion): boolean =>
   user.isSuper && !idDetalleFactura;
 
+/** By the action that stores it, what is asked about a vehicle before it is put right. */
+export const MONEY_EDITS: Readonly<
+  Record<string, (context: TripContext, servicio: Servicio, prestacion: Prestacion) => boolean>
+> = {
+  'servicios.edit.importe': canEditImporte,
+  'servicios.edit.formaPago': (context, _trip, prestacion) => canEditFormaPago(context, prestacion),
+  'servicios.edit.cargoPasajero': (context, _trip, prestacion) => canEditFormaPago(context, prestacion),
+};
+
 /** What somebody who has handed a vehicle on sees of it, is its new fleet's to change. */
 const isInHand = (user: TripUser, servicio: Servicio, prestacion: Prestacion): boolean =>
   isFlota(user) && isUserInvolved(user, servicio, prestacion).isEditable;
