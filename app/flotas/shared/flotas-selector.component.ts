@@ -37,7 +37,7 @@ import { FlotasService } from '../flotas.service';
       scrollbar-width: none;
     }
     button {
-      align-items: center;
+      align-content: center;
       background: none;
       border-radius: var(--radius);
       color: inherit;
