@@ -650,6 +650,23 @@ test('on a telephone one panel shows at a time, and a call rings over each of th
   await expect(tabs).toHaveCount(0);
 });
 
+test('trips that the back-end has failed to read are never none, and come when they are asked for again', async ({
+  page,
+  backend,
+}) => {
+  await signIn(page, 'operador');
+  const body = { http_code: 500, api_code: 500, message: 'No se ha podido leer' };
+  await backend.answer({ method: 'POST', path: 'search/pasajeros', status: 500, body, times: 9 });
+  await page.locator('#call-center').click();
+  const { trips } = consoleOf(page);
+  await expect(trips.locator('list-failure')).toContainText('No se ha podido leer');
+  await expect(trips.locator('results-line')).toHaveCount(0);
+  await backend.forgetAnswers();
+  await trips.locator('#retryButton').click();
+  await expect(trips.locator('.list-row').first()).toBeVisible();
+  await expect(trips.locator('list-failure')).toHaveCount(0);
+});
+
 test('whoever puts a panel away by its key goes on in the first one left', async ({ page }) => {
   const { trips, calls, menu, options } = await open(page);
   await trips.locator('.list-row').first().focus();

@@ -55,6 +55,8 @@ test('a driver comes to a stand, calls for help, and is shown on the map and fou
   const before = await driverWindow(page).boundingBox();
   await backend.driver(driver.idreg, { location: await standOf(backend, 'Parada Hospital') });
   await expect.poll(async () => (await driverWindow(page).boundingBox())?.x).not.toBe(before?.x);
+  // Also under a pointer that rests while the map moves.
+  await expect(driverWindow(page)).toBeVisible();
   await page.keyboard.press('Escape');
   await expect(driverWindow(page)).toBeHidden();
   await page.keyboard.press('Enter');

@@ -114,8 +114,9 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
       await this.loadCache();
     } catch (error) {
       if (this.destroyed) return;
-      // Said in the list, which asks again as soon as the server is there.
-      if (error instanceof NoAnswerError) return void (this.failure = error);
+      this.failure = error;
+      // Said in the list, which asks again as soon as the server is there. From a panel no way leads back.
+      if (error instanceof NoAnswerError || this.callCenter) return;
       await this.showError({ error });
       return this.close();
     }

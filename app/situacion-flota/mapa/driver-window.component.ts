@@ -60,6 +60,8 @@ export class DriverWindow {
   @Output() readonly chosen = new EventEmitter<SituacionFlotaRow>();
   /** Another driver's window is open, or none. */
   @Output() readonly rowChange = new EventEmitter<SituacionFlotaRow | undefined>();
+  /** It has closed, and the hands that were on it have to go on elsewhere. */
+  @Output() readonly handsFreed = new EventEmitter<void>();
 
   row?: SituacionFlotaRow;
   readonly isAlarmed = isAlarmed;
@@ -68,6 +70,8 @@ export class DriverWindow {
   private leaving?: ReturnType<typeof setTimeout>;
   /** Rows change in place: what the driver was when the window opened has to be kept. */
   private wasOut = false;
+  /** Of whoever was looked for: the window stays when the map moves on under a pointer that rests. */
+  private held?: unknown;
 
   /** Nobody knows where the driver is. */
   get isLost(): boolean {
@@ -95,9 +99,15 @@ export class DriverWindow {
   close(): void {
     this.stay();
     if (!this.row) return;
-    this.row = undefined;
+    const hadHands = this.hasHands;
+    this.row = this.held = undefined;
     this.rowChange.emit(undefined);
     this.draw();
+    if (hadHands) this.handsFreed.emit();
+  }
+
+  private get hasHands(): boolean {
+    return this.element.contains(document.activeElement);
   }
 
   stay(): void {
@@ -105,10 +115,12 @@ export class DriverWindow {
   }
   leave(): void {
     this.stay();
+    if (this.held === this.row?.idreg && this.hasHands) return;
     this.leaving = setTimeout(() => this.close(), CLOSE_AFTER_MS);
   }
 
   focus(): void {
+    this.held = this.row?.idreg;
     this.element.querySelector('button')?.focus({ preventScroll: true });
   }
 

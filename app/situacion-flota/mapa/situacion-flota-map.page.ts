@@ -89,6 +89,7 @@ const [AROUND, AROUND_ALL] = [150, 500];
           [shiftOf]="shiftOf"
           (chosen)="callCenter && service.locateOnListSubject.next($event)"
           (rowChange)="vehicles?.mark($event)"
+          (handsFreed)="goOn()"
         />
       </app-map>
       @if (!callCenter) {
@@ -334,11 +335,13 @@ export class SituacionFlotaMapPage extends AbstractComponent {
     if (!this.callCenter) this.driverWindow.focus();
   }
 
-  /** The keyboard goes on to the way back to the list. */
   closeWindow(): void {
     this.driverWindow.close();
-    const host = this.elementRef.nativeElement;
-    if (!host.contains(document.activeElement)) host.querySelector<HTMLElement>('#showListButton')?.focus();
+    if (!this.elementRef.nativeElement.contains(document.activeElement)) this.goOn();
+  }
+  /** The keyboard goes on to the way back to the list. */
+  goOn(): void {
+    focusOn(this.elementRef.nativeElement.querySelector<HTMLElement>('#showListButton'));
   }
 
   // Zones

@@ -73,6 +73,7 @@ export class VehicleLayer {
   private open?: unknown;
   /** From the places of the zones' names to where they are written. */
   private aside = new Map<google.maps.Marker, Shift>();
+  private isCrowded = false;
 
   constructor(
     private readonly map: google.maps.Map,
@@ -147,7 +148,9 @@ export class VehicleLayer {
     if (!bounds || !map.getProjection()) return;
     const inSight = [...this.vehicles.values()].filter((one) => bounds.contains(one));
     const rank = ({ row, isDriving }: Vehicle) => (row.idreg === this.open ? 0 : isDriving ? 2 : 1);
-    const vehicles = inSight.length > TOLD_APART ? [] : inSight.sort((one, other) => rank(one) - rank(other));
+    // Whoever drives in or out of sight has no say in it: no names blink.
+    if (anew) this.isCrowded = inSight.length > TOLD_APART;
+    const vehicles = this.isCrowded ? [] : inSight.sort((one, other) => rank(one) - rank(other));
     const pixelOf = pixelsOf(map);
     const cars = vehicles.map((vehicle): Car => {
       const { row, shift, nameAt } = vehicle;
