@@ -1,3 +1,4 @@
+import { UpperCasePipe } from '@angular/common';
 import { ChangeDetectorRef, Component, inject, Input, ViewChild, ViewEncapsulation } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
 import { InfoVuelosService } from '@app/info-vuelos/info-vuelos.service';
@@ -107,6 +108,7 @@ const wayOf = (row: Servicio) => ENDS.map((end) => row[`${end}IdUbicacion`]).joi
     SearchAddressComponent,
     TalkButtons,
     TranslatePipe,
+    UpperCasePipe,
   ],
   templateUrl: './reservar.page.html',
   styleUrl: './reservar.page.css',
