@@ -6,7 +6,7 @@ export const conversations = contract(`
   GET     interactionSessions?rel&fields&orderBy
   POST    search/interactionSessions?rel&fields&orderBy clauses
   GET     interactionSession?id&rel&fields
-  POST    search/interactionMessages?rel&fields&orderBy&limit&offset clauses
+  POST    search/interactionMessages?rel&fields&orderBy&[limit]&[offset] clauses
   PUT     interactionSessions?id&rel { closed, data }
   # The channels of a fleet, each a column of its own.
   GET     flota?id&fields
