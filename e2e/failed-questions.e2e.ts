@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { type Backend, expect, signIn, test } from './harness';
+import { atRest, type Backend, expect, signIn, test } from './harness';
 
 const SCREENS = [
   ['/home', '/administracion', '/notificaciones', '/mi-perfil', '/usuarios', '/usuario/5', '/roles'],
@@ -36,7 +36,7 @@ const read = (page: Page) =>
 async function questionsOf(page: Page, backend: Backend, path: string): Promise<Question[]> {
   await backend.forgetRequests();
   await page.goto(path);
-  await page.waitForLoadState('networkidle');
+  await atRest(page);
   await page.waitForTimeout(SETTLED_AFTER_MS);
   const asked = (await backend.requests())
     .map(({ method, path }) => ({ method, path: path.replace(/^\/?(api\/)?/, '') }))

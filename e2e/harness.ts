@@ -1,4 +1,11 @@
-import { type Browser, type BrowserContextOptions, expect, type Page, test as base } from '@playwright/test';
+import {
+  type Browser,
+  type BrowserContextOptions,
+  expect,
+  type Page,
+  type Request,
+  test as base,
+} from '@playwright/test';
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { USUAL_DELAY } from '../sandbox/http/delay';
@@ -138,6 +145,26 @@ export async function goTo(page: Page, path: string): Promise<void> {
   }, path);
 }
 
+/** What each page has asked of the back-end and has no answer for, since when. */
+const waitingFor = new WeakMap<Page, Map<Request, number>>();
+/** One that takes longer may be a line that stays open. */
+const LONG_MS = 5_000;
+const REST_MS = 500;
+
+/**
+ * Waits until the page has had no open question to the back-end for a moment. Playwright's own "networkidle" is said
+ * once for each document, and never where one request stays open.
+ */
+export async function atRest(page: Page, atMostMs = 20_000): Promise<void> {
+  const open = waitingFor.get(page) ?? new Map<Request, number>();
+  const isAsking = () => [...open.values()].some((since) => Date.now() - since < LONG_MS);
+  const end = Date.now() + atMostMs;
+  for (let restingSince = Date.now(); Date.now() < end && Date.now() - restingSince < REST_MS;) {
+    await page.waitForTimeout(50);
+    if (isAsking()) restingSince = Date.now();
+  }
+}
+
 /** Each worker has a back-end of its own; each test begins with the same sample data. */
 export const test = base.extend<
   { backend: Backend; isFarAway: boolean; isOtherHand: boolean; otherConsoles: void },
@@ -156,6 +183,14 @@ export const test = base.extend<
     { scope: 'worker' },
   ],
   baseURL: ({ sandboxUrl }, use) => use(sandboxUrl),
+  page: async ({ page }, use) => {
+    const open = new Map<Request, number>();
+    waitingFor.set(page, open);
+    page.on('request', (request) => request.url().includes('/api/') && open.set(request, Date.now()));
+    page.on('requestfinished', (request) => open.delete(request));
+    page.on('requestfailed', (request) => open.delete(request));
+    await use(page);
+  },
   /** A console that a test opened beside its own is not there for the next one. */
   otherConsoles: [
     async ({ browser }, use) => {

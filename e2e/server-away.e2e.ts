@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, goTo, signIn, test } from './harness';
+import { atRest, expect, goTo, signIn, test } from './harness';
 
 const WHOLE_WITHIN_MS = 20_000;
 
@@ -11,10 +11,10 @@ for (const path of ['/servicios', '/zonas?idFlota=1', '/situacion-flota/list', '
   test(`${path}, opened while the server is away, says so and is whole once it is back`, async ({ page }) => {
     await signIn(page);
     await goTo(page, path);
-    await page.waitForLoadState('networkidle');
+    await atRest(page);
     const whole = await words(page);
     await page.goto('/home');
-    await page.waitForLoadState('networkidle');
+    await atRest(page);
 
     const api = /\/api\//;
     let isKnown = false;

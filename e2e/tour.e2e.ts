@@ -3,7 +3,7 @@ import type Axe from 'axe-core';
 import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
-import { expect, goTo, signIn, test } from './harness';
+import { atRest, expect, goTo, signIn, test } from './harness';
 import { chooseTheme, type SeenText, seenTexts, type Theme } from './look';
 
 /** Every screen is looked at once by each of these: theme, language and width differ each time. */
@@ -72,7 +72,7 @@ async function obstacles(page: Page): Promise<string[]> {
 /** Waits until the screen has come to rest, and says what is wrong with it. */
 async function findings(page: Page, name: string): Promise<string[]> {
   // A screen that goes on asking, such as the map of an arriving taxi, is looked at all the same.
-  await page.waitForLoadState('networkidle', { timeout: 20_000 }).catch(() => undefined);
+  await atRest(page, 5_000);
   // For a moment the page before it is still there, and a colour that is changing is no colour.
   await expect(page.locator(IN_FRONT), name).toHaveCount(1);
   await expect(page.locator(':is(#graph, .mermaid:not(svg)):not(.drawn)'), name).toHaveCount(0);
