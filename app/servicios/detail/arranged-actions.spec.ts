@@ -28,7 +28,7 @@ it.each([
     'one that its driver has to accept',
     'asignar desasignar aceptar rechazar anular',
     true,
-    ...['', 'aceptar', 'asignar', 'desasignar rechazar anular'],
+    ...['', 'aceptar', 'rechazar asignar', 'desasignar anular'],
   ],
   [
     'one to be paid, in whichever way',

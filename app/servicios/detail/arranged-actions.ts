@@ -14,12 +14,15 @@ const RIDE: readonly VehicleActionName[] = [
   ...(['servicios.iniciar', 'servicios.finalizar', 'servicios.valorar'] as const),
 ];
 
+/** The other answer to "accept" stands beside it. */
+const REFUSING: readonly VehicleActionName[] = ['servicios.rechazar'];
+
 /** Two ways of one step, which is whoever collects to choose. */
 const PAYING: readonly VehicleActionName[] = ['servicios.payment.efectivo', 'servicios.payment.tpv'];
 
 /** What takes back or gives up stands apart. */
 const LAST: readonly VehicleActionName[] = [
-  ...(['servicios.desasignar', 'servicios.rechazar', 'servicios.anularPagoConductor'] as const),
+  ...(['servicios.desasignar', 'servicios.anularPagoConductor'] as const),
   ...(['servicios.cancelarProcesoPago', 'servicios.anular'] as const),
 ];
 
@@ -28,7 +31,7 @@ export interface ArrangedActions {
   toDo?: VehicleActionName;
   /** The step that comes next where nothing waits for the console. */
   next: VehicleActionName[];
-  /** Later steps first, the others in their given order. */
+  /** Refusing and later steps first, the others in their given order. */
   others: VehicleActionName[];
   last: VehicleActionName[];
 }
@@ -45,7 +48,9 @@ export function arrangeActions({ actions, isForLater, prestacion }: Situation): 
   const steps = paying.length || isForLater ? paying : ride.slice(0, 1);
   const last = offered(LAST);
   const first = toDo ? [toDo] : steps;
-  const others = [...new Set([...ride, ...actions])].filter((name) => ![...first, ...last].includes(name));
+  const others = [...new Set([...offered(REFUSING), ...ride, ...actions])].filter(
+    (name) => ![...first, ...last].includes(name),
+  );
   return { toDo, next: toDo ? [] : steps, others, last };
 }
 

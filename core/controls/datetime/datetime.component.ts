@@ -109,7 +109,6 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
   /** The value as one reads it; the time can be drawn larger. */
   shownDate = '';
   shownTime = '';
-  protected readonly between = ' \u00a0 ';
   /** A picker is open. */
   editing = false;
   /** What the picker begins with. */
@@ -140,8 +139,7 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
     return this.presentedAs === 'in-line';
   }
   get displayValue(): string {
-    const { shownDate, shownTime } = this;
-    return shownDate && shownTime ? shownDate + this.between + shownTime : shownDate + shownTime;
+    return [this.shownDate, this.shownTime].filter(Boolean).join(' ');
   }
   override get isLocked(): boolean {
     return this.disabled || this.readOnly;
