@@ -45,6 +45,20 @@ type DrivenVehiculo = Vehiculo & { dispositivos?: VehiculoDispositivo[] };
     .on {
       color: var(--green);
     }
+    /* On a telephone all of it is one line. */
+    @container page (max-width: 480px) {
+      button {
+        font-size: var(--text-label);
+        gap: 0.25rem var(--space-3);
+      }
+      span {
+        gap: 6px;
+      }
+      ion-icon {
+        height: 20px;
+        width: 20px;
+      }
+    }
     .missing {
       color: var(--muted);
       text-transform: uppercase;

@@ -43,6 +43,9 @@ import { UserService } from './user.service';
       box-shadow: none;
       margin: 0;
     }
+    ion-list {
+      padding-bottom: var(--space-4);
+    }
     ion-card-title {
       font-size: var(--text-large);
     }

@@ -96,6 +96,11 @@ const atWorkFirst = (a: ConductorRow, b: ConductorRow) =>
       .about small {
         display: none;
       }
+      /* What the taxi offers begins in one place, whatever its driver does. */
+      .marks > atributos-chips:not(:last-child) {
+        display: flex;
+        min-width: 8rem;
+      }
     }
 
     /* One line beside other panels, with as many marks as there is room for. */

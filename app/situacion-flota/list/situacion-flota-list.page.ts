@@ -203,7 +203,7 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
     ...['130px', '70px', 'minmax(132px, 0.6fr)', '72px'],
   ]);
   private readonly briefColumns = this.columnsOf([
-    ...['18px', 'minmax(120px, 1fr)', '104px', '32px'],
+    ...['18px', 'minmax(120px, 2fr)', '104px', '32px'],
     ...['104px', '48px', 'minmax(90px, 0.6fr)', '58px'],
   ]);
 
@@ -261,7 +261,7 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
   /** Width of the list from which a table has room. */
   get tableFrom(): number | undefined {
     if (!this.callCenter) return undefined;
-    return this.preferences.isGroupedBy('zona') ? 640 : 780;
+    return this.preferences.isGroupedBy('zona') ? 600 : 780;
   }
   /** Width of the list from which names have room in two columns. */
   get pairedFrom(): number {

@@ -23,6 +23,8 @@ export interface Car {
 
 export const CAR = 20;
 export const NAME_HEIGHT = 14;
+/** Between two names: less reads as one. */
+const NAME_GAP = 6;
 /** Between the middles of two vehicles that can be told apart. */
 const APART = 15;
 export const UNMOVED: Shift = [0, 0];
@@ -96,7 +98,7 @@ export function name(cars: readonly Car[], taken: readonly Box[], view: Box): vo
     const before = car.nameAt;
     car.nameAt = undefined;
     if (!car.name) continue;
-    const [beside, below] = [(CAR + car.name) / 2 + 2, (CAR + NAME_HEIGHT) / 2];
+    const [beside, below] = [(CAR + car.name + NAME_GAP) / 2, (CAR + NAME_HEIGHT) / 2 + 1];
     const sides: Shift[] = [
       [beside, 0],
       [-beside, 0],
@@ -107,8 +109,8 @@ export function name(cars: readonly Car[], taken: readonly Box[], view: Box): vo
       const box = {
         x: car.x + car.shift[0] + side[0],
         y: car.y + car.shift[1] + side[1],
-        width: car.name,
-        height: NAME_HEIGHT,
+        width: car.name + NAME_GAP,
+        height: NAME_HEIGHT + 2,
       };
       if (!holds(view, box) || boxes.some((other) => overlap(box, other))) continue;
       car.nameAt = side;

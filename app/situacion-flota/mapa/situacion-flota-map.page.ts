@@ -37,9 +37,11 @@ import { VehicleLayer } from './vehicle-layer';
 /** How far beyond the screen zones are drawn, and from which zoom on their names are. */
 const [EXPANSION, LABELS_FROM] = [0.35, 12];
 /** Milliseconds from what vehicles tell until they make room for each other. */
-const ARRANGED_AFTER_MS = 1_000;
+const ARRANGED_AFTER_MS = 400;
 /** Metres to every side of a driver who is looked for, and of all of them. */
 const [AROUND, AROUND_ALL] = [150, 500];
+/** In pixels, around all of them: the outermost have room for their names. */
+const FOR_NAMES = { top: 45, right: 70, bottom: 45, left: 70 };
 
 /** Where everybody is. */
 @Component({
@@ -261,7 +263,7 @@ export class SituacionFlotaMapPage extends AbstractComponent {
       .flatMap((row) => (row.fueraServicio ? [] : (trackingPosition(row) ?? [])))
       .filter(({ lat, lng }) => lat < north && lat > south && lng < east && lng > west)
       .map((position) => boundsAroundPosition(position, AROUND_ALL));
-    this.started?.fitBounds(boxAround(vehicles.length ? vehicles : towns));
+    this.started?.fitBounds(boxAround(vehicles.length ? vehicles : towns), FOR_NAMES);
     return vehicles.length > 0;
   }
 

@@ -16,6 +16,8 @@ addIcons({ alertCircleOutline, shieldCheckmarkOutline });
       --padding-start: 0.4rem;
       --padding-end: 0.4rem;
       height: 1.9rem;
+      /* Its icon stands below the arrows of other fields. */
+      margin-inline-end: -7px;
       opacity: 1;
     }
     /* A frame while there is something to do; what is confirmed stands by. */

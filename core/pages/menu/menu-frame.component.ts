@@ -39,7 +39,7 @@ addIcons({ close });
     .menu-body ::ng-deep ion-item {
       --min-height: var(--control);
       --padding-start: var(--space-4);
-      font-size: var(--text-label);
+      font-size: var(--menu-text, var(--text-label));
     }
     .menu-body ::ng-deep ion-item > [slot='start'][slot='start'] {
       font-size: var(--icon);
@@ -64,6 +64,12 @@ addIcons({ close });
     }
     .menu-title ion-button {
       --color: inherit;
+    }
+    /* As large as the main menu, which is read in the hand, too. */
+    @media not ((pointer: fine) and (min-width: 768px)) {
+      .menu-body {
+        --menu-text: var(--text-body);
+      }
     }
     h2 {
       font-size: var(--text-large);
