@@ -199,8 +199,8 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
     return this.callCenter ? this.briefColumns : this.wideColumns;
   }
   private readonly wideColumns = this.columnsOf([
-    ...['20px', 'minmax(200px, 1fr)', '122px', '36px'],
-    ...['130px', '70px', 'minmax(132px, 0.6fr)', '72px'],
+    ...['20px', 'minmax(216px, 18rem)', '116px', '36px'],
+    ...['130px', '66px', 'minmax(118px, 14rem)', '72px'],
   ]);
   private readonly briefColumns = this.columnsOf([
     ...['18px', 'minmax(120px, 2fr)', '104px', '32px'],
@@ -252,7 +252,7 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
       fleet: {
         title: 'generic.flota',
         field: 'empresa?.flota?.nombre',
-        width: 'minmax(96px, 112px)',
+        width: 'minmax(104px, 112px)',
         shown: () => this.showFlotaColumn,
       },
     };

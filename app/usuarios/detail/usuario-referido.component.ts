@@ -24,7 +24,7 @@ import { TranslatePipe } from '@ngx-translate/core';
   ],
   styles: `
     p {
-      margin: 0 1rem 0.75rem 3.5rem;
+      margin: 0 var(--space-4) var(--space-3) calc(var(--space-4) + 28px);
       font-size: var(--text-label);
       color: var(--muted);
     }
