@@ -9,6 +9,7 @@ import { PanelsHost } from '@core/pages/panels/panels-host';
 import { type PanelsLayout, withShown } from '@core/pages/panels/panels-layout';
 import { UnsavedChangesGuard } from '@core/pages/unsaved-changes.guard';
 import { TranslatePipe } from '@ngx-translate/core';
+import { merge } from 'rxjs';
 import { ZonasMapComponent } from './editor/zonas-map.component';
 import { ZonasListComponent } from './list/zonas-list.component';
 import { ZonasMenuComponent } from './zonas-menu.component';
@@ -133,7 +134,8 @@ export class ZonasPage extends PanelsHost<ZonasPanelsLayout> {
   override ngOnInit(): void {
     super.ngOnInit();
     this.takeFleet();
-    this.follow(this.flotas.flotaChangedSubject, () => this.takeFleet());
+    const { flotaChangedSubject, flotasLoadedSubject } = this.flotas;
+    this.follow(merge(flotaChangedSubject, flotasLoadedSubject), () => this.takeFleet());
     this.subscriptions.push(this.injector.get(UnsavedChangesGuard).watch(this));
   }
 
@@ -152,7 +154,9 @@ export class ZonasPage extends PanelsHost<ZonasPanelsLayout> {
     const { idFlota: asked = user.idFlota } = this.route.snapshot.queryParams;
     this.idFlota = Number(flota?.idreg ?? asked) || null;
     const known = [flota, user.flota, ...this.flotas.allFlotas].find((one) => one?.idreg === this.idFlota);
-    this.bounds = parseMapBounds(known?.mapBounds as MapBounds | undefined);
+    const bounds = parseMapBounds(known?.mapBounds as MapBounds | undefined);
+    // Read again, they are no other ones: the map stays where somebody has moved it.
+    if (JSON.stringify(bounds) !== JSON.stringify(this.bounds)) this.bounds = bounds;
     // Who has but one fleet needs no telling.
     this.fleetName = this.flotas.allFlotas.length > 1 ? known?.nombre : undefined;
   }

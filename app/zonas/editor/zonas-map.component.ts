@@ -343,6 +343,11 @@ export class ZonasMapComponent extends ZoneRecords implements Desk {
     this.isNaming = true;
   }
   setDescriptionValue(descripcion: string): void {
+    // A save that ends just now has ended the naming too.
+    this.onDescriptionFocus();
+    this.describe(descripcion);
+  }
+  private describe(descripcion: string): void {
     const { primary } = this.drawing;
     if (!primary || primary.descripcion === descripcion) return;
     this.drawing.edit(new Map([[primary.idreg, { descripcion }]]));
@@ -352,7 +357,7 @@ export class ZonasMapComponent extends ZoneRecords implements Desk {
     if (!this.isNaming) return;
     this.isNaming = false;
     const { primary } = this.drawing;
-    if (primary) this.setDescriptionValue((primary.descripcion ?? '').trim());
+    if (primary) this.describe((primary.descripcion ?? '').trim());
     if (this.drawing.commit()) this.publish();
   }
   cancelDescriptionEdit(): void {
