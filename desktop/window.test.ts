@@ -200,14 +200,18 @@ describe('The desktop window', { timeout: 300_000 }, () => {
 
   it('reads the clipboard and shows the badge', async () => {
     await shell().focus();
-    await inPage(`(() => {
-      const field = document.body.appendChild(document.createElement('textarea'));
-      field.value = 'C/ Major, 1';
-      field.select();
-      document.execCommand('copy');
-      field.remove();
-    })()`);
-    assert.equal(await plugin('getTextClipboard()'), 'C/ Major, 1');
+    // Only a page that has the focus may copy, and a busy machine gives it late.
+    await until(() =>
+      inPage(`(() => {
+        const field = document.body.appendChild(document.createElement('textarea'));
+        field.value = 'C/ Major, 1';
+        field.select();
+        const isCopied = document.hasFocus() && document.execCommand('copy');
+        field.remove();
+        return isCopied;
+      })()`),
+    );
+    await until(async () => (await plugin('getTextClipboard()')) === 'C/ Major, 1');
     await plugin('setBadge({ value: 3 })');
     assert.equal(await inPage('document.title'), '(3) Quendra');
     await plugin('setBadge({ value: 0 })');

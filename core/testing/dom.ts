@@ -18,6 +18,7 @@ window.ResizeObserver ??= class {
 };
 
 window.IntersectionObserver ??= window.ResizeObserver as never;
+Element.prototype.checkVisibility ??= () => true;
 
 /** A test that waits for nothing may still wait long for its turn, on a machine that is busy with other things. */
 vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });

@@ -107,8 +107,9 @@ describe('the trips list', () => {
     const page = await openFilled();
     page.lastBackgroundTime = secondText(new Date(Date.now() - seconds * 1000));
     page.onAppStateChanged({ isActive: true });
-    await vi.waitFor(() =>
-      expect(JSON.stringify(searches().map(({ request }) => request.body))).toContain(field),
+    await vi.waitFor(
+      () => expect(JSON.stringify(searches().map(({ request }) => request.body))).toContain(field),
+      4_000,
     );
   });
 

@@ -71,12 +71,11 @@ const NOW_AT = 1 / 3;
         --side-menu: 212px;
       }
     }
-    /* In a panel both towns share what they need; what they leave stands behind them, so that drivers keep their column. */
+    /* In a panel both towns have what marks leave, each its column. */
     @container list (width < 60rem) {
       :host ::ng-deep .list-tracks {
-        --town: minmax(3rem, max-content);
+        --town: minmax(3rem, 1fr);
         --marks: 3rem;
-        --rest: minmax(0, 1fr);
       }
       :host ::ng-deep .list-tracks .list-row {
         column-gap: 5px;
@@ -184,7 +183,7 @@ export class ServiciosListPage extends ListaViva {
       ? ['', '']
       : ['driver ', 'clamp(6.5rem, 11cqi, 9rem) '];
     const town = 'var(--town, minmax(3rem, 13rem))';
-    return `'type ${state[0]}vehicle ${day[0]}hour from arrow to . ${driver[0]}marks price payment number' / 18px ${state[1]}8px ${day[1]}3.5rem ${town} 14px ${town} var(--rest, 0) ${driver[1]}var(--marks, minmax(3rem, 1fr)) 18px 18px 4.6rem`;
+    return `'type ${state[0]}vehicle ${day[0]}hour from arrow to ${driver[0]}marks price payment number' / 18px ${state[1]}8px ${day[1]}3.5rem ${town} 14px ${town} ${driver[1]}var(--marks, minmax(3rem, 1fr)) 18px 18px 4.6rem`;
   }
 
   /** From where to where shares the first line evenly; for others than staff each place has a line. */

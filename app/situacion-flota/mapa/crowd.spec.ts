@@ -1,11 +1,11 @@
-import { type Car, name, spread, stepAside, UNMOVED } from './crowd';
+import { CAR, type Car, name, spread, stepAside, UNMOVED } from './crowd';
 
 const car = (x: number, y: number, width = 60): Car => ({ x, y, name: width, shift: UNMOVED });
 const drawnAt = ({ x, y, shift }: Car) => [x + shift[0], y + shift[1]] as const;
 
 describe('vehicles on one spot', () => {
   it('are drawn side by side, and stay there when others come and go', () => {
-    const queue = Array.from({ length: 9 }, () => car(100, 100));
+    const queue = Array.from({ length: 7 }, () => car(100, 100));
     const alone = car(300, 100);
     spread([...queue, alone]);
     const places = queue.map(drawnAt);
@@ -20,6 +20,12 @@ describe('vehicles on one spot', () => {
     spread([second, ...rest, car(100, 100)]);
     expect(second.shift).toEqual(UNMOVED);
     expect(rest.map(drawnAt)).toEqual(before);
+  });
+
+  it('are drawn no further than their own width from where they are, however many they are', () => {
+    const rank = Array.from({ length: 30 }, () => car(100, 100));
+    spread(rank);
+    for (const { shift } of rank) expect(Math.hypot(...shift)).toBeLessThan(CAR);
   });
 });
 

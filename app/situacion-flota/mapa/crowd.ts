@@ -29,8 +29,8 @@ const NAME_GAP = 6;
 const APART = 15;
 export const UNMOVED: Shift = [0, 0];
 
-/** Nearest first: in its own place, else in a ring around it. */
-const PLACES: readonly Shift[] = [0, 1, 2, 3].flatMap((ring) =>
+/** Its own place, else one beside it: further away, a taxi would be where it is not. */
+const PLACES: readonly Shift[] = [0, 1].flatMap((ring) =>
   Array.from({ length: ring * 6 || 1 }, (_, at): Shift => {
     const angle = (at * Math.PI) / 3 / (ring || 1);
     return [Math.round(ring * APART * Math.cos(angle)), Math.round(ring * APART * Math.sin(angle))];
