@@ -94,6 +94,8 @@ test('rings with its own sound on one device and as on the others on the rest', 
   await backend.answer({ method: 'POST', path: 'search/deviceCalls', status: 500, times: 1 });
   await goTo(page, '/calls-settings/1');
   await expect(page.locator('ion-alert')).toContainText('No se ha podido leer la configuración');
+  // Nobody answers while the page before it still slides away.
+  await expect(page.locator('ion-router-outlet > .ion-page:not(.ion-page-hidden)')).toHaveCount(1);
   await page.keyboard.press('Escape');
   await expect(page.locator('app-device-calls')).toHaveCount(0);
 

@@ -31,6 +31,13 @@ export class SearchText {
     });
   }
 
+  /** Pages take it from the field with these keys, without waiting for the pause. */
+  @HostListener('keydown.enter')
+  @HostListener('keydown.arrowDown')
+  take(): void {
+    this.known = this.field.value ?? '';
+  }
+
   @HostListener('ionInput', ['$event.detail.value'])
   hear(text?: string | null): void {
     // Another one has taken its place while the typing paused.
