@@ -330,6 +330,20 @@ test('a client who travels in person is called at home, or on the console', asyn
   await expect(page.locator('ion-action-sheet')).toContainText('Llamar por App');
 });
 
+/** Settles once the exchange has taken the console's telephone in: whoever is called before that isn't there. */
+const telephoneOf = (page: Page, port: number) =>
+  new Promise<void>((taken) =>
+    page.on('websocket', (line) =>
+      line.on('framereceived', ({ payload }) => {
+        if (
+          line.url().includes(`:${port}`) &&
+          /^SIP\/2\.0 200 [^]*\nCSeq: \d+ REGISTER/.test(String(payload))
+        )
+          taken();
+      }),
+    ),
+  );
+
 test('two consoles hear each other through a real exchange', async ({ page, browser, backend }, {
   workerIndex,
 }) => {
@@ -343,11 +357,11 @@ test('two consoles hear each other through a real exchange', async ({ page, brow
   test.skip(!stop, 'The exchange comes as a Debian package.');
   try {
     const other = await otherConsole(browser);
-    // Whoever is called has a telephone before the caller has one.
     for (const [one, name, { idreg }] of [
       [other, 'operador', operator],
       [page, 'super', boss],
     ] as const) {
+      const telephone = telephoneOf(one, port);
       await watchVoices(one);
       await signIn(one, name);
       const provider = {
@@ -371,6 +385,7 @@ test('two consoles hear each other through a real exchange', async ({ page, brow
         [{ gatewayKey: 'real', status: 'connected', ...gateway }],
         idreg,
       );
+      await telephone;
     }
     await goTo(page, '/conductores');
     const card = (one: Page) => one.locator('calls-bar voice-ip-call');

@@ -29,13 +29,11 @@ const NAME_GAP = 6;
 const APART = 15;
 export const UNMOVED: Shift = [0, 0];
 
-/** Its own place, else one beside it: further away, a taxi would be where it is not. */
-const PLACES: readonly Shift[] = [0, 1].flatMap((ring) =>
-  Array.from({ length: ring * 6 || 1 }, (_, at): Shift => {
-    const angle = (at * Math.PI) / 3 / (ring || 1);
-    return [Math.round(ring * APART * Math.cos(angle)), Math.round(ring * APART * Math.sin(angle))];
-  }),
-);
+/** Beside its own place: further away, a taxi would be where it is not. */
+const BESIDE = Array.from({ length: 6 }, (_, at): Shift => {
+  const angle = (at * Math.PI) / 3;
+  return [Math.round(APART * Math.cos(angle)), Math.round(APART * Math.sin(angle))];
+});
 
 /** The area that two have in common. */
 const overlap = (one: Box, other: Box) =>
@@ -58,7 +56,7 @@ export function spread(cars: readonly Car[]): void {
   for (const car of cars) {
     const isFree = ([x, y]: Shift) =>
       drawn.every(([left, top]) => Math.hypot(car.x + x - left, car.y + y - top) > APART - 2);
-    car.shift = [UNMOVED, car.shift, ...PLACES].find(isFree) ?? UNMOVED;
+    car.shift = [UNMOVED, car.shift, ...BESIDE].find(isFree) ?? UNMOVED;
     drawn.push([car.x + car.shift[0], car.y + car.shift[1]]);
   }
 }
